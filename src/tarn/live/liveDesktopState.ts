@@ -265,6 +265,11 @@ export class TarnLive {
     this.statuses.replaceAll(list)
   }
 
+  /** Call this after the computer has accepted the change. */
+  setProviderEnabled(provider: string, enabled: boolean): void {
+    this.statuses.setEnabled(provider, enabled)
+  }
+
   onProviderStatuses(onStatusChange: () => void): Stop {
     return this.statuses.onChange(onStatusChange)
   }

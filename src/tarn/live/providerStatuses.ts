@@ -25,6 +25,17 @@ export class ProviderStatuses {
   }
 
   /**
+   * Changes an agent in the current list after the user has switched it on or off. The computer's next report replaces
+   * the list.
+   */
+  setEnabled(provider: string, enabled: boolean): void {
+    this.responseGuard.ignorePendingResponses()
+    // Don't notify the listeners. They would request the models and receive the old statuses with them.
+    this.list =
+      this.list?.map(status => (status.provider === provider ? withEnabled(status, enabled) : status)) ?? null
+  }
+
+  /**
    * Call this before requesting a list, and pass the response to the returned function. It returns the newest list,
    * which the stream may have delivered meanwhile.
    */
@@ -55,4 +66,9 @@ export class ProviderStatuses {
     this.stopStream?.()
     this.stopStream = null
   }
+}
+
+function withEnabled(status: ProviderStatus, enabled: boolean): ProviderStatus {
+  const wasOff = status.readiness?.state === 'error' && status.readiness.reason === 'disabled'
+  return { ...status, enabled, ...(enabled && wasOff && { readiness: { state: 'checking' } }) }
 }

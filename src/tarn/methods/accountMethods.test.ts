@@ -78,7 +78,7 @@ const status = (instanceId: string, fields: Partial<ProviderStatus> = {}): Provi
 })
 const ready = { readiness: { state: 'ready' } }
 
-test('lists each agent once, by its first usable account, and returns a changed switch at once', async () => {
+test('lists each agent once, by its first usable account, and a changed switch stays changed until the next report', async () => {
   const providers = [
     status('codex', { enabled: true, readiness: { state: 'error', reason: 'disabled' } }),
     status('unknown', ready),
@@ -91,9 +91,11 @@ test('lists each agent once, by its first usable account, and returns a changed 
   expect(await callMethod('account.providers')).toEqual(listed)
 
   const off = { provider: 'codex', enabled: false }
-  expect(await callMethod('account.setProviderEnabled', off)).toMatchObject({
-    providers: [{ instanceId: 'codex', enabled: false }, {}],
-  })
+  const claudeOn = { provider: 'claudeAgent', enabled: true }
+  const codexIsOff = { providers: [{ instanceId: 'codex', enabled: false }, {}] }
+  expect(await callMethod('account.setProviderEnabled', off)).toMatchObject(codexIsOff)
+  expect(await callMethod('account.providers')).toMatchObject(codexIsOff)
+  expect(await callMethod('account.setProviderEnabled', claudeOn)).toMatchObject(codexIsOff)
   expect(computer.link.requests).toContainEqual({
     tag: 'server.updateSettings',
     payload: { providers: { codex: { enabled: false } } },
@@ -104,6 +106,8 @@ test('lists each agent once, by its first usable account, and returns a changed 
 
   computer.link.respond('server.refreshProviders', () => 'nonsense')
   await expect(callMethod('account.providers', { refresh: true })).rejects.toThrow()
+  expect(await callMethod('account.providers')).toMatchObject({ providers: [{ enabled: true }, {}] })
+  computer.link.push('server.subscribeProviderStatuses', { providers })
   expect(await callMethod('account.providers')).toEqual(listed)
 })
 

@@ -15,7 +15,10 @@ export async function fetchProviderList(
   computer: ComputerClient,
   shouldRefresh: boolean,
 ): Promise<ProviderList> {
-  const statuses = await (shouldRefresh ? refreshStatuses(computer) : cachedOrFetchedStatuses(computer))
+  return providerListOf(await (shouldRefresh ? refreshStatuses(computer) : cachedOrFetchedStatuses(computer)))
+}
+
+function providerListOf(statuses: readonly ProviderStatus[]): ProviderList {
   const providers = ACTIVE_PROVIDERS.flatMap(provider => {
     return statusToShow(statuses.filter(status => status.provider === provider)) ?? []
   })
@@ -77,16 +80,8 @@ export async function setProviderEnabled(
       return doneIf(statuses.some(status => status.provider === provider && status.enabled === enabled))
     },
   )
-  const { providers } = await fetchProviderList(computer, false)
-  // Return the new state at once. The computer may report it later, and until then the switch would jump back.
-  return {
-    providers: providers.map(status =>
-      status.provider === provider ? withEnabled(status, enabled) : status,
-    ),
-  }
-}
-
-function withEnabled(status: ProviderStatus, enabled: boolean): ProviderStatus {
-  const wasOff = status.readiness?.state === 'error' && status.readiness.reason === 'disabled'
-  return { ...status, enabled, ...(enabled && wasOff && { readiness: { state: 'checking' } }) }
+  const statuses = await cachedOrFetchedStatuses(computer)
+  // The computer may report the new state later. Until then, the switch would jump back.
+  computer.live.setProviderEnabled(provider, enabled)
+  return providerListOf(computer.live.providerStatuses ?? statuses)
 }
