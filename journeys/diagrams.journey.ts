@@ -41,6 +41,24 @@ test("a flowchart follows the phone's color scheme, and can be zoomed in full sc
   await expect(full).toHaveCount(0)
 })
 
+test('after the phone is rotated, a part of a zoomed diagram is still on the display', async ({ phone }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await phone.say('Show me the project plan')
+  const expand = page.getByRole('button', { name: 'Expand diagram' }).first()
+  await expand.waitFor()
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expand.click()
+  const full = page.getByTestId('markdown-diagram-full')
+  await waitForTouchEvents(page)
+  for (let times = 0; times < 3; times++) await phone.spread([422, 200], 60, 300)
+  for (let times = 0; times < 3; times++) await phone.swipe([800, 200], [50, 200])
+  await expect.poll(async () => (await full.boundingBox())!.x).toBeLessThan(-1500)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect(full).toBeInViewport()
+})
+
 test('a flat diagram can be zoomed with fingers anywhere on the display', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()

@@ -99,6 +99,9 @@ export function PinchPage({
     x.set(clampOffset(left, content.width * scale.get(), width))
     y.set(clampOffset(top, content.height * scale.get(), height))
   }
+  // After the phone was rotated, the old offset could leave nothing of the enlarged content on the page.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only these sizes limit the offset
+  useEffect(() => moveTo(x.get(), y.get()), [width, height, content.width, content.height])
 
   const pinch = usePinchGesture(
     withTouchAction(touchAction, {
