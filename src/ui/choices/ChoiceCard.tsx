@@ -1,5 +1,5 @@
 // A card that separates its rows with thin lines.
-import { Fragment, type ReactNode } from 'react'
+import { Fragment, isValidElement, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { useVisibleRows } from '@/ui/lists/LazyRows'
@@ -22,8 +22,7 @@ export function ChoiceCard({ children, inset = space.xl, radio = false, label, t
   return (
     <View style={styles.card} testID={testID} {...(radio && { role: 'radiogroup', 'aria-label': label })}>
       {rows.map((row, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the rows have their own keys
-        <Fragment key={index}>
+        <Fragment key={isValidElement(row) ? row.key : index}>
           {index > 0 && <View style={[styles.divider, { marginLeft: inset }]} />}
           <RowErrorBoundary style={ROW_PADDING}>{row}</RowErrorBoundary>
         </Fragment>

@@ -65,3 +65,17 @@ test.each([LazyRows, ChoiceCard])(
     await act(() => root.unmount())
   },
 )
+
+test.each([LazyRows, ChoiceCard])(
+  "a row isn't created again when a row above it disappears",
+  async Around => {
+    const host = document.createElement('div')
+    const root = createRoot(host)
+    const [first, second, third] = rows(3)
+    await act(() => root.render(<Around>{[first, second, third]}</Around>))
+    const before = host.querySelectorAll('b')[1]
+    await act(() => root.render(<Around>{[second, third]}</Around>))
+    expect(host.querySelector('b')).toBe(before)
+    await act(() => root.unmount())
+  },
+)
