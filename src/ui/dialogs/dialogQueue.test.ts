@@ -37,13 +37,24 @@ test('questions are shown one at a time, in order, and each gets its own answer'
   expect(await Promise.all(answers)).toEqual([true, true, false])
 })
 
-test('two quick presses on a button that deletes something ask only once', async () => {
-  const remove = (name: string) => ask({ title: `Remove ${name}?`, confirm: 'Remove', destructive: true })
-  const answers = [remove('Pixel'), remove('Pixel'), remove('iPad')]
-  press('Remove')
-  expect(getActiveDialog()?.title).toBe('Remove iPad?')
+test.each([true, false])(
+  'two quick presses on a button ask only once (destructive: %s)',
+  async destructive => {
+    const remove = (name: string) => ask({ title: `Remove ${name}?`, confirm: 'Remove', destructive })
+    const answers = [remove('Pixel'), remove('Pixel'), remove('iPad')]
+    press('Remove')
+    expect(getActiveDialog()?.title).toBe('Remove iPad?')
+    press('Cancel')
+    expect(await Promise.all(answers)).toEqual([true, false, false])
+  },
+)
+
+test('two links from other sites that cause the same question get an answer each', async () => {
+  const pair = () => ask({ title: 'Pair with Studio?', confirm: 'Pair', isUnsolicited: true })
+  const answers = [pair(), pair()]
   press('Cancel')
-  expect(await Promise.all(answers)).toEqual([true, false, false])
+  press('Pair')
+  expect(await Promise.all(answers)).toEqual([false, true])
 })
 
 test("a notice that is already in the queue isn't added again", () => {

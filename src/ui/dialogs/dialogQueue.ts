@@ -118,9 +118,10 @@ export interface ConfirmationQuestion {
 
 /** Resolves to true if the user confirms, and to false in all other cases. */
 export function ask(question: ConfirmationQuestion): Promise<boolean> {
-  const { title, message, confirm, destructive } = question
-  // Ignore a second quick press, which can arrive before the dialog covers the button.
-  if (destructive && queue.some(dialog => dialog.title === title && dialog.message === message)) {
+  const { title, message, confirm, destructive, isUnsolicited } = question
+  // Ignore a second quick press, which can arrive before the dialog covers the button. But two links on other sites
+  // may cause the same question, and each of them needs its own answer.
+  if (!isUnsolicited && queue.some(dialog => dialog.title === title && dialog.message === message)) {
     return Promise.resolve(false)
   }
   return new Promise(resolve => {
