@@ -2,6 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 
 const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn(), setParams: vi.fn(), dismissTo: vi.fn() }))
 vi.mock('expo-router', () => ({ router }))
+/** The pages in the stack, the current one last. */
+let pages: { name: string; params?: Record<string, string> }[] = []
+vi.mock('expo-router/build/global-state/navigationRef', () => ({
+  navigationRef: { getRootState: () => ({ routes: [{ state: { routes: pages } }] }) },
+}))
 
 import {
   chatHref,
@@ -11,7 +16,10 @@ import {
   takeSwappedChatTitle,
 } from './chatNavigation'
 
-beforeEach(() => vi.clearAllMocks())
+beforeEach(() => {
+  vi.clearAllMocks()
+  pages = [{ name: 'index' }]
+})
 
 test('opening a chat from another one changes the current screen in place, and its title is remembered', () => {
   openConversation(
@@ -35,6 +43,21 @@ test('opening the current chat does nothing; other pages are pushed from the hom
   expect([router.setParams, router.push, router.replace].map(call => call.mock.calls.length)).toEqual([
     0, 1, 2,
   ])
+})
+
+test('a conversation that is already open below another page is not opened a second time', () => {
+  const chat = (sessionId: string) => ({ name: chatHref('', '').pathname.slice(1), params: { sessionId } })
+  const tarnbot = (tarnbotId: string) => ({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })
+  pages = [
+    chat('s1'),
+    chat('s2'),
+    { name: 'tarnbot/[tarnbotId]', params: { tarnbotId: 'b1' } },
+    { name: 'file' },
+  ]
+  const [s1, s2] = [chatHref('p1', 's1'), chatHref('p1', 's2')]
+  for (const route of [s1, s2, tarnbot('b1'), tarnbot('b2')]) openConversation(route, '/file')
+  expect(router.dismissTo.mock.calls).toEqual([[s2], [tarnbot('b1')]])
+  expect(router.replace.mock.calls).toEqual([[s1], [tarnbot('b2')]])
 })
 
 test.each([

@@ -1,7 +1,8 @@
 // Opens chats. When the user switches from one chat to another, the current screen changes in place, so that the
 // navigation stack stays short.
 import { type Href, router } from 'expo-router'
-import { confirmDiscardThen } from '@/ui/forms/confirmDiscard'
+import { navigationRef } from 'expo-router/build/global-state/navigationRef'
+import { confirmDiscardThen, hasUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { createListeners } from '@/ui/listeners'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 
@@ -83,8 +84,25 @@ export function takeSwappedChatTitle(sessionId: string): { found: boolean; title
 }
 
 /**
- * Switches to a conversation. The current page is replaced, unless it is the home page. Between two chats, only the
- * parameters of the screen change.
+ * Whether `router.dismissTo` would go back to this conversation. It always stops at the nearest page of the same kind in
+ * the stack, even if that page shows another conversation.
+ */
+export function isNearestConversationBelow(route: RouteOrPath): boolean {
+  const chat = extractChatTarget(route)
+  const target = chat ? { pathname: CHAT_ROUTE, params: { sessionId: chat.sessionId } } : route
+  if (typeof target === 'string') return false
+  const [workspace] = navigationRef.getRootState().routes
+  const pages = (workspace?.state?.routes ?? []) as readonly { name: string; params?: RouteParams }[]
+  const nearest = pages.findLast(({ name }) => `/${name}` === target.pathname)
+  return (
+    nearest !== undefined &&
+    Object.entries(target.params ?? {}).every(([name, value]) => nearest.params?.[name] === value)
+  )
+}
+
+/**
+ * Switches to a conversation. Returns to it if it is already open below the current page. Otherwise, the current page is
+ * replaced, unless it is the home page. Between two chats, only the parameters of the screen change.
  */
 export function openConversation(route: RouteOrPath, currentPath: string): void {
   const next = extractChatTarget(route)
@@ -92,6 +110,8 @@ export function openConversation(route: RouteOrPath, currentPath: string): void 
   if (!next || !current) {
     lastSwappedChat = null
     if (currentPath === '/') router.push(route as Href)
+    // Going back would close a form with unsaved input.
+    else if (!hasUnsavedInput() && isNearestConversationBelow(route)) router.dismissTo(route as Href)
     else router.replace(route as Href)
     return
   }

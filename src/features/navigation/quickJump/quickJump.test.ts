@@ -13,6 +13,9 @@ vi.mock('expo-router', () => {
   const note = (method: string) => (to: unknown) => void navigations.push([method, to])
   return { router: { push: note('push'), replace: note('replace'), dismissTo: note('dismissTo') } }
 })
+vi.mock('expo-router/build/global-state/navigationRef', () => ({
+  navigationRef: { getRootState: () => ({ routes: [] }) },
+}))
 
 const NOW = Date.parse('2026-06-01T12:00:00Z')
 const MINUTE = 60_000

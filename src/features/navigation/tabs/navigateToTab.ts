@@ -1,8 +1,7 @@
 // Switches between tabs. Keeps the navigation stack short, and returns from other tabs to the chat that was open
 // before.
 import { type Href, router } from 'expo-router'
-import { navigationRef } from 'expo-router/build/global-state/navigationRef'
-import { extractChatTarget, type RouteParams } from '@/features/shell/chatNavigation'
+import { extractChatTarget, isNearestConversationBelow } from '@/features/shell/chatNavigation'
 import { routeForTab, type TabId } from '@/features/shell/places/navigationDestinations'
 import { showTabPageBeforeNavigation } from '@/features/shell/stack/showTabPageBeforeNavigation'
 import { afterPaint } from '@/ui/activity/afterPaint'
@@ -32,17 +31,6 @@ function pathForTab(tab: TabId, from: string): string {
 export const doesTabOpenNewChat = (currentPath: string, tab: TabId) =>
   pathForTab(tab, currentPath) === NEW_CHAT_PATH
 
-/**
- * Whether `router.dismissTo` would go back to this chat. It always stops at the nearest chat page in the stack, even if
- * that page shows another chat.
- */
-function isNearestChatBelow(path: string): boolean {
-  const [workspace] = navigationRef.getRootState().routes
-  const pages = (workspace?.state?.routes ?? []) as readonly { name: string; params?: RouteParams }[]
-  const chats = pages.flatMap(({ name, params }) => extractChatTarget({ pathname: `/${name}`, params }) ?? [])
-  return chats.at(-1)?.sessionId === extractChatTarget(path)?.sessionId
-}
-
 /** Cancels a navigation that hasn't reached the router yet and hides the page that is already displayed for it. */
 let cancelPendingNavigation: (() => void) | null = null
 
@@ -68,10 +56,9 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
 
   function navigate() {
     cancelPendingNavigation = null
-    // If the chat is already in the stack, go back to it instead of adding it a second time. But going back would close
+    // If the page is already in the stack, go back to it instead of adding it a second time. But going back would close
     // a form with unsaved input, so in that case only replace the current page.
-    if (to === NEW_CHAT_PATH || (tab === 'home' && !hasUnsavedInput() && isNearestChatBelow(to)))
-      router.dismissTo(to as Href)
+    if (to === NEW_CHAT_PATH || (tab === 'home' && !hasUnsavedInput() && isNearestConversationBelow(to))) router.dismissTo(to as Href)
     else if (from === NEW_CHAT_PATH) router.push(to as Href)
     else router.replace(to as Href)
   }
