@@ -58,7 +58,8 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
     cancelPendingNavigation = null
     // If the page is already in the stack, go back to it instead of adding it a second time. But going back would close
     // a form with unsaved input, so in that case only replace the current page.
-    if (to === NEW_CHAT_PATH || (tab === 'home' && !hasUnsavedInput() && isNearestConversationBelow(to))) router.dismissTo(to as Href)
+    const isInStack = tab === 'home' ? isNearestConversationBelow(to) : from.startsWith(`${to}/`)
+    if (to === NEW_CHAT_PATH || (isInStack && !hasUnsavedInput())) router.dismissTo(to as Href)
     else if (from === NEW_CHAT_PATH) router.push(to as Href)
     else router.replace(to as Href)
   }

@@ -79,6 +79,7 @@ test('tabs replace each other in the stack, and the chat tab leads back to the o
   expect(navigate('', 'space')).toEqual(['push /space'])
   expect(navigate('/space', 'space')).toEqual([])
   expect(navigate('/space', 'computer')).toEqual(['replace /computer'])
+  expect(navigate('/projects/lamp', 'projects')).toEqual(['dismiss to /projects'])
   expect(navigate('/computer', 'home')).toEqual(['dismiss to /'])
   rememberChatPath(CHAT)
   expect(navigate(CHAT, 'home')).toEqual(['dismiss to /'])
