@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { renderToStaticMarkup } from 'react-dom/server'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as browserDownload from '@/platform/iconDownload'
+import * as phoneDownload from '@/platform/iconDownload.ts'
 import { KNOWN_BRAND_ARTWORK, readableBrandColor, resolveBrandArtwork } from './brandLogos'
 import { drawableSvg, PROVIDER_SVGS, ProviderLogo } from './ProviderLogo'
 import { isUnsupportedIconUri, probeRemoteIcon } from './renderableIconSource'
@@ -101,20 +103,28 @@ test.each([
     for (const [name, value] of Object.entries(headers)) response.headers.set(name, value)
     return response
   })
-  expect(await probeRemoteIcon({ uri: 'https://icons.example/a' })).toBe(drawable)
+  // The browser's policy allows data URLs, but no images from other servers.
+  const copy = 'data:application/octet-stream;base64,iVBORwECAw=='
+  expect(await probeRemoteIcon({ uri: 'https://icons.example/a' })).toBe(drawable ? copy : null)
 })
 
-test('only the beginning of an endless image is downloaded', async () => {
-  let sentChunks = 0
+test.each([
+  ['phones only download its beginning', phoneDownload, 300, 'https://icons.example/endless'],
+  ['browsers stop at a limit and show nothing', browserDownload, 600_000, null],
+])('of an endless image, %s', async (_, download, maxBytes, shownUri) => {
+  vi.resetModules()
+  vi.doMock('@/platform/iconDownload', () => download)
+  const { probeRemoteIcon } = await import('./renderableIconSource')
+  let sentBytes = 0
   const endless = new ReadableStream({
     pull(controller) {
-      sentChunks++
+      sentBytes += PNG.length
       controller.enqueue(PNG)
     },
   })
   vi.stubGlobal('fetch', async () => new Response(endless, { headers: { 'content-type': 'image/png' } }))
-  expect(await probeRemoteIcon({ uri: 'https://icons.example/endless' })).toBe(true)
-  expect(sentChunks * PNG.length).toBeLessThan(300)
+  expect(await probeRemoteIcon({ uri: 'https://icons.example/endless' })).toBe(shownUri)
+  expect(sentBytes).toBeLessThan(maxBytes)
 })
 
 test("a server that doesn't respond within four seconds counts as failed", async () => {
@@ -125,7 +135,7 @@ test("a server that doesn't respond within four seconds counts as failed", async
   )
   const answer = probeRemoteIcon({ uri: 'https://icons.example/slow' })
   await vi.advanceTimersByTimeAsync(4000)
-  expect(await answer).toBe(false)
+  expect(await answer).toBeNull()
 })
 
 test.each([

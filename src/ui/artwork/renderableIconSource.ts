@@ -1,5 +1,6 @@
 // Checks whether a URL returns an image that the phone can render, before an image view loads it.
 import { useEffect, useState } from 'react'
+import { downloadedIconUri, MAX_ICON_BYTES } from '@/platform/iconDownload'
 
 export interface IconImageSource {
   uri: string
@@ -9,8 +10,8 @@ export interface IconImageSource {
 export const ICON_PROBE_TIMEOUT_MS = 4000
 export const ICON_PROBE_FAILURE_TTL_MS = 30000
 
-/** Number of bytes that are loaded for the check. They are enough to distinguish an image from markup. */
-const PROBE_BYTES = 256
+/** Markup is detected in this many bytes at the beginning. */
+const MARKUP_CHECK_BYTES = 256
 const MAX_PROBES = 256
 
 const LOCAL_URI = /^(?:(?:file|content|asset):\/\/|data:image\/(?!svg\+xml))/i
@@ -23,21 +24,22 @@ export function isUnsupportedIconUri(iconUri: string): boolean {
 }
 
 interface Probe {
-  drawable: Promise<boolean>
+  /** The URI under which the image can be shown. Null if it can't be rendered. */
+  drawableUri: Promise<string | null>
   /** When a failed probe may be repeated. Not set while the probe runs or after it has succeeded. */
   expires?: number
 }
 
 const probes = new Map<string, Probe>()
 
-function probeWithCache(key: string, source: IconImageSource): Promise<boolean> {
+function probeWithCache(key: string, source: IconImageSource): Promise<string | null> {
   const cachedProbe = probes.get(key)
   if (cachedProbe && (cachedProbe.expires === undefined || cachedProbe.expires > Date.now()))
-    return cachedProbe.drawable
+    return cachedProbe.drawableUri
   const newProbe: Probe = {
-    drawable: probeRemoteIcon(source).then(drawable => {
-      if (!drawable) newProbe.expires = Date.now() + ICON_PROBE_FAILURE_TTL_MS
-      return drawable
+    drawableUri: probeRemoteIcon(source).then(drawableUri => {
+      if (drawableUri === null) newProbe.expires = Date.now() + ICON_PROBE_FAILURE_TTL_MS
+      return drawableUri
     }),
   }
   probes.delete(key)
@@ -46,24 +48,25 @@ function probeWithCache(key: string, source: IconImageSource): Promise<boolean> 
     if (probes.size <= MAX_PROBES) break
     probes.delete(oldest)
   }
-  return newProbe.drawable
+  return newProbe.drawableUri
 }
 
-async function readFirstBytes(response: Response): Promise<Uint8Array> {
+async function readFirstBytes(response: Response): Promise<Uint8Array<ArrayBuffer>> {
   const reader = response.body?.getReader()
-  const bytes = new Uint8Array(PROBE_BYTES)
+  const bytes = new Uint8Array(MAX_ICON_BYTES)
   let length = 0
-  while (reader && length < PROBE_BYTES) {
+  while (reader && length < MAX_ICON_BYTES) {
     const { done, value } = await reader.read()
     if (done) break
-    const part = value.subarray(0, PROBE_BYTES - length)
+    const part = value.subarray(0, MAX_ICON_BYTES - length)
     bytes.set(part, length)
     length += part.length
   }
   return bytes.subarray(0, length)
 }
 
-export async function probeRemoteIcon({ uri, headers }: IconImageSource): Promise<boolean> {
+/** Returns the URI under which the image can be shown, or null if the phone can't render it. */
+export async function probeRemoteIcon({ uri, headers }: IconImageSource): Promise<string | null> {
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), ICON_PROBE_TIMEOUT_MS)
   try {
@@ -72,18 +75,13 @@ export async function probeRemoteIcon({ uri, headers }: IconImageSource): Promis
     const isRaster =
       type === '' ||
       (!type.includes('svg') && (type.startsWith('image/') || type.startsWith('application/octet-stream')))
-    if (!response.ok || !isRaster || response.headers.get('content-length')?.trim() === '0') return false
+    if (!response.ok || !isRaster || response.headers.get('content-length')?.trim() === '0') return null
     const bytes = await readFirstBytes(response)
-    return (
-      bytes.length > 0 &&
-      !MARKUP_START.test(
-        String.fromCharCode(...bytes)
-          .trimStart()
-          .toLowerCase(),
-      )
-    )
+    const start = String.fromCharCode(...bytes.subarray(0, MARKUP_CHECK_BYTES))
+    if (bytes.length === 0 || MARKUP_START.test(start.trimStart().toLowerCase())) return null
+    return await downloadedIconUri(uri, bytes)
   } catch {
-    return false
+    return null
   } finally {
     clearTimeout(timer)
     // Cancels the rest of the download.
@@ -98,19 +96,20 @@ export function useIconSource(unverifiedSource: IconImageSource | undefined): Ic
   const supported = !isUnsupportedIconUri(uri)
   const local = LOCAL_URI.test(uri)
   const key = `${uri}\n${headers?.Authorization ?? ''}`
-  const [drawableKey, setDrawableKey] = useState<string>()
+  const [drawable, setDrawable] = useState<{ key: string; uri: string }>()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `key` covers everything that distinguishes one probe from another
   useEffect(() => {
     if (!supported || local) return
     let waiting = true
-    void probeWithCache(key, { uri, headers }).then(drawable => {
-      if (waiting && drawable) setDrawableKey(key)
+    void probeWithCache(key, { uri, headers }).then(drawableUri => {
+      if (waiting && drawableUri !== null) setDrawable({ key, uri: drawableUri })
     })
     return () => {
       waiting = false
     }
   }, [key, supported, local])
 
-  return supported && (local || drawableKey === key) ? { uri, ...(headers && { headers }) } : undefined
+  const shownUri = local ? uri : drawable?.key === key ? drawable.uri : undefined
+  return supported && shownUri !== undefined ? { uri: shownUri, ...(headers && { headers }) } : undefined
 }
