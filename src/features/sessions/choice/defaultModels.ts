@@ -1,4 +1,5 @@
-// Default model and access of new chats, stored for each computer. They are kept when the phone is paired again.
+// Default model and access of new chats, stored for each computer. They are kept when the phone is paired again,
+// unless the user has signed out in the settings.
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { appKeyValueStore } from '@/platform/store'
