@@ -79,3 +79,19 @@ test.each([LazyRows, ChoiceCard])(
     await act(() => root.unmount())
   },
 )
+
+test('a removed row disappears from a card, even if another row had the same key', async () => {
+  const host = document.createElement('div')
+  const root = createRoot(host)
+  const names = (...list: string[]) => (
+    <ChoiceCard>
+      {list.map(name => (
+        <b key={name}>{name}</b>
+      ))}
+    </ChoiceCard>
+  )
+  await act(() => root.render(names('Notes', 'Notes', 'Mail')))
+  await act(() => root.render(names('Mail')))
+  expect(host.textContent).toBe('Mail')
+  await act(() => root.unmount())
+})
