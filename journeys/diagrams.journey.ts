@@ -55,7 +55,10 @@ test('after the phone is rotated, a part of a zoomed diagram is still on the dis
   for (let times = 0; times < 3; times++) await phone.spread([422, 200], 60, 300)
   for (let times = 0; times < 3; times++) await phone.swipe([800, 200], [50, 200])
   await expect.poll(async () => (await full.boundingBox())!.x).toBeLessThan(-1500)
+  const { width } = (await full.boundingBox())!
   await page.setViewportSize({ width: 390, height: 844 })
+  // Wait for the new layout. Until then, the diagram is where it was before.
+  await expect.poll(async () => (await full.boundingBox())!.width).toBeLessThan(width)
   await expect(full).toBeInViewport()
 })
 
