@@ -19,6 +19,8 @@ const ROUNDS = 60
 const ACCESS = ['approval-required', 'auto', 'full-access']
 /** A message that was sent before access was restricted may arrive this much later. */
 const ON_THE_WAY_MS = 10_000
+/** The new text of messages that are edited at the computer. */
+const REPLACEMENT = 'Better'
 
 interface TurnStart {
   threadId: string
@@ -188,7 +190,7 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
       replaced.add(chat)
       void dispatchAtComputer('thread.message.edit-and-resend', chat, {
         messageId: oneOf(userMessages).id,
-        text: 'Better',
+        text: REPLACEMENT,
       })
     },
     () => desktop.injectFault('thread.turn.start', { kind: 'unanswered' }),
@@ -300,11 +302,21 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
     else expect(places, word).toEqual([chat])
   }
   for (const file of files) {
-    const found = everything.flatMap(({ attachments }) => attachments.filter(({ name }) => name === file))
-    const isOff = calledOff.some(({ message }) => message.attachments.some(({ name }) => name === file))
-    // A replacement keeps the files of the original message.
-    if (isOff) expect(found.length, file).toBeLessThanOrEqual(1)
-    else expect(found, file).toHaveLength(1)
+    const hasFile = ({ name }: { name: string }) => name === file
+    const texts = everything.flatMap(({ text, attachments }) => attachments.filter(hasFile).map(() => text))
+    const originals = calledOff.filter(({ message }) => message.attachments.some(hasFile))
+    if (originals.length === 0) {
+      expect(texts, file).toHaveLength(1)
+      continue
+    }
+    // A replacement keeps the files of the original message. If the response was lost, the phone may also offer them
+    // again, but only together with the original text.
+    const offered = texts.filter(text => text !== REPLACEMENT)
+    expect(offered.length, `${file} that was called off`).toBeLessThanOrEqual(1)
+    const isReplaced = offered.length < texts.length
+    const hasOriginalText = (offeredText: string) =>
+      originals.some(({ message }) => message.text.split(/\s+/).every(word => offeredText.includes(word)))
+    if (isReplaced) expect(offered.every(hasOriginalText), `${file} with its text`).toBe(true)
   }
 
   phone.close()

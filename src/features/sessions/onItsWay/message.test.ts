@@ -7,7 +7,15 @@ testInterruptions({
     request: START_TURN,
     targetChat: 'the chat',
     send: play => play.sendMessage(play.chat, { attachments: [papers] }),
-    only: ['the app ended', 'a second window', 'cancelled', 'refused', 'deleted elsewhere', 'paired again'],
+    only: [
+      'the app ended',
+      'a second window',
+      'cancelled',
+      'refused',
+      'deleted elsewhere',
+      'replaced and archived elsewhere',
+      'paired again',
+    ],
   },
   'a word into the running turn': {
     request: START_TURN,

@@ -163,6 +163,16 @@ const EVENTS: Record<string, Interruption> = {
     appliesTo: ({ request }, stage) => request === START_TURN && stage === 'unanswered',
     expected: '',
   },
+  // The phone can't find the message, and must not send it to an archived chat. So it offers the message again.
+  'replaced and archived elsewhere': {
+    run: thenStayAway(async (play, { targetChat }) => {
+      await play.replaceElsewhere()
+      await play.archiveElsewhere(targetChat)
+    }),
+    appliesTo: ({ request, targetChat }, stage) =>
+      request === START_TURN && targetChat === 'the chat' && stage === 'unanswered',
+    expected: 'home + told',
+  },
   'gone on elsewhere': {
     run: thenStayAway(({ desktop }) => desktop.addLongChat(2, { tarnbotId: TARNBOT })),
     appliesTo: ({ targetChat }) => targetChat === 'the Tarnbot',
