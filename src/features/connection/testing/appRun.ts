@@ -167,17 +167,23 @@ export class AppRun {
     }
   }
 
-  /** Requests of a killed app never resolve. Those that were running are aborted. */
+  /**
+   * Requests of a killed app never resolve. Those that were running are aborted, except for data URLs: they stand for
+   * files on the phone, and Node.js can throw an uncaught error if reading one is aborted.
+   */
   fetch: typeof fetch = async (input, init) => {
     if (this.isKilled) return new Promise<never>(() => {})
     const controller = new AbortController()
     const abort = () => controller.abort()
-    this.killCallbacks.add(abort)
-    this.network.onOffline(abort)
+    const isFile = String(input).startsWith('data:')
+    if (!isFile) {
+      this.killCallbacks.add(abort)
+      this.network.onOffline(abort)
+    }
     this.traffic.recordTraffic()
     const signals = [controller.signal, init?.signal].filter(signal => signal != null)
     try {
-      if (this.network.isOffline && !String(input).startsWith('data:')) abort()
+      if (this.network.isOffline && !isFile) abort()
       return await fetch(input, { ...init, signal: AbortSignal.any(signals) })
     } catch (failure) {
       throw this.network.isOffline ? new TypeError('fetch failed') : failure
