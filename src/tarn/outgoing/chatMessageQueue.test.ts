@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { TarnRpcError, unreachableError } from '../link/requestErrors'
+import { bindPairingScope } from '../pairing/pairingStorageScope'
 import { setLastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
 import { settle } from '../testing/manualClock'
-import { FINGERPRINT, OutgoingPhone, sampleAttachment } from '../testing/outgoingPhone'
+import { FINGERPRINT, OutgoingPhone, SCOPE, sampleAttachment } from '../testing/outgoingPhone'
 import { type ChatSendReadiness, SETTLE_FALLBACK_MS } from './chatMessageQueue'
 import { draftKey } from './drafts'
 import type { AttachmentUploader } from './uploads'
@@ -165,6 +166,16 @@ test("a queued message that can't be sent into the running turn returns to the q
   expect(queue().messages.ofChat('chat')[0]).not.toHaveProperty('steer')
   expect([draft(), phone.outgoing.outbox.messages.all()]).toEqual(['', []])
   expect(phone.refusals).toHaveLength(1)
+})
+
+test('a queued message that the phone could not send before it was paired with another computer stays only in its queue', async () => {
+  phone.onSend = () => {
+    bindPairingScope(JSON.stringify(['other desk', 'phone']))
+    return Promise.reject(unreachableError())
+  }
+  await steer(queue().messages.ofChat('chat')[1]?.id)
+  bindPairingScope(SCOPE)
+  expect([queued(), draft()]).toEqual([['two', 'one', 'three'], ''])
 })
 
 test('a refused message returns to the draft, and the next one is sent', async () => {

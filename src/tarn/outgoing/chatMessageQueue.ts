@@ -252,7 +252,8 @@ export class ChatMessageQueue {
       const failure = reason instanceof Error ? reason : new Error(String(reason))
       if (failure instanceof MessageRefusedError) return failure
       if (deliveryStatus(failure) === 'not sent' && isOwn(message)) this.putBack(message)
-      else {
+      // The outbox may already have returned the message to the queue.
+      else if (!this.messages.find(message.id, message.owner)) {
         const ownDraft = draftKey(computerFingerprintOfScope(message.owner), message.conversationId)
         drafts.restoreToDraft(chatDraftKey ?? ownDraft, message)
       }
