@@ -7,6 +7,7 @@ import { ListenerSet } from '../listeners'
 import { mergeNewChatSettings } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { RecordChangedByOtherWindow } from '../storageInterfaces'
+import { recordOrEmpty } from '../tools/payloadValues'
 import { type Attachment, parseAttachment } from './attachments'
 import { mergeFieldTexts, mergeRecords, mergeTexts, removeAlreadySentText } from './mergeTexts'
 import type { StoredMessage } from './storedMessages'
@@ -430,11 +431,13 @@ function mergeOptions(keySuffix: OptionsKeySuffix, currentOptions: string, retur
       )
     return JSON.stringify(returnedValues)
   }
-  return JSON.stringify(
-    Array.isArray(currentValues) && Array.isArray(returnedValues)
-      ? [...returnedValues, ...currentValues]
-      : { ...currentValues, ...returnedValues },
-  )
+  if (Array.isArray(currentValues) && Array.isArray(returnedValues))
+    return JSON.stringify([...returnedValues, ...currentValues])
+  // `copy` is a git worktree of the project, so it can't be used in another project.
+  const { projectId: currentProjectId } = recordOrEmpty(currentValues)
+  const { projectId = currentProjectId } = recordOrEmpty(returnedValues)
+  const hasOtherProject = projectId !== currentProjectId
+  return JSON.stringify({ ...currentValues, ...(hasOtherProject && { copy: undefined }), ...returnedValues })
 }
 
 type Files = readonly Attachment[]
