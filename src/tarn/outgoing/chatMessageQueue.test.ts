@@ -3,7 +3,7 @@ import { TarnRpcError, unreachableError } from '../link/requestErrors'
 import { bindPairingScope } from '../pairing/pairingStorageScope'
 import { setLastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
 import { settle } from '../testing/manualClock'
-import { FINGERPRINT, OutgoingPhone, SCOPE, sampleAttachment } from '../testing/outgoingPhone'
+import { FINGERPRINT, OutgoingPhone, SCOPE, sampleAttachment, uploadedRef } from '../testing/outgoingPhone'
 import { type ChatSendReadiness, SETTLE_FALLBACK_MS } from './chatMessageQueue'
 import { draftKey } from './drafts'
 import type { AttachmentUploader } from './uploads'
@@ -150,6 +150,15 @@ test('removing a message stops the upload of its files, so that the next file ne
   queue().removeQueued(queue().enqueue('chat', 'look', [film]))
   await settle()
   expect(started).toEqual(['film', 'photo'])
+})
+
+test('removing a message also deletes its files on the computer, even if they were uploaded before a restart', () => {
+  const id = queue().enqueue('chat', 'look', [
+    sampleAttachment('photo', { uploaded: uploadedRef('photo', 'photo') }),
+  ])
+  phone.open()
+  queue().removeQueued(id)
+  expect(phone.deletedUploadIds).toEqual(['on desk: photo'])
 })
 
 const steer = (id = '') =>

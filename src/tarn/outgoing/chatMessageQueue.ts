@@ -133,7 +133,7 @@ export class ChatMessageQueue {
   removeQueued(messageId: string): void {
     const message = this.messages.find(messageId)
     if (!message || !this.messages.removeIfUnchanged(message)) return
-    for (const { id } of message.attachments) this.dependencies.uploads.cancelUpload(id)
+    for (const attachment of message.attachments) this.dependencies.uploads.cancelUpload(attachment)
     deleteSavedContent(this.dependencies.files, message.attachments)
   }
 

@@ -215,7 +215,7 @@ export class Outbox {
       removeAndReturn => store.transaction(removeAndReturn) || [],
     )
     for (const { attachments } of deletedContent) {
-      for (const { id } of attachments) uploads.cancelUpload(id)
+      for (const attachment of attachments) uploads.cancelUpload(attachment)
       deleteSavedContent(files, attachments)
     }
     this.recalled.removeWhere(message => message.conversationId === conversationId)

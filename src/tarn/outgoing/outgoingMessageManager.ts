@@ -71,8 +71,10 @@ export class OutgoingMessageManager {
     this.store.onOtherWindowChange(changed => migrateNewChatSettings(this.store, changed.keys()))
     this.files = files
     this.drafts = new ChatAndFieldDraftStore(this.store, clock)
-    this.uploads = new AttachmentUploads(clock)
     this.orphanedUploadCleaner = new OrphanedUploadCleaner(this.store, clock)
+    this.uploads = new AttachmentUploads(clock, ref =>
+      this.orphanedUploadCleaner.deleteUploadOrRetryLater(ref),
+    )
     const { drafts, uploads, chatsBeingDeleted } = this
     const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
     const isSending = (queueId: string) => {

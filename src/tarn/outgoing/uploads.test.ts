@@ -37,7 +37,7 @@ const uploader: AttachmentUploader = {
 
 beforeEach(() => {
   clock = new ManualClock()
-  uploads = new AttachmentUploads(clock)
+  uploads = new AttachmentUploads(clock, () => {})
   transfers = []
   cancelled = []
 })
@@ -76,11 +76,11 @@ test('cancelling an upload rejects the promises of all callers, and a file that 
   }
   const waiting = uploads.startUpload(sampleAttachment('a'), stubborn)
   await Promise.resolve()
-  uploads.cancelUpload('a')
+  uploads.cancelUpload({ id: 'a' })
   await expect(waiting).rejects.toThrow(UploadCancelled)
   const running = uploads.startUpload(sampleAttachment('b'), uploader)
   await settle()
-  uploads.cancelUpload('b')
+  uploads.cancelUpload({ id: 'b' })
   await expect(running).rejects.toThrow(UploadCancelled)
   expect([transfers[0]?.signal.aborted, uploads.uploadStateOf('b')]).toEqual([true, undefined])
 
@@ -88,7 +88,7 @@ test('cancelling an upload rejects the promises of all callers, and a file that 
   await settle()
   transfers[1]?.end()
   await done
-  uploads.cancelUpload('c')
+  uploads.cancelUpload({ id: 'c' })
   expect(cancelled).toContain('on desk: c')
 })
 

@@ -53,9 +53,12 @@ export class AttachmentUploads {
   /** The last upload of each chat. The next one waits for it. */
   private readonly lastUploadByChat = new Map<string, Promise<unknown>>()
   private readonly clock: Clock
+  private readonly deleteUploadedFile: (ref: UploadedRef) => void
 
-  constructor(clock: Clock) {
+  /** `deleteUploadedFile` asks the computer to delete a file that was uploaded before the app was restarted. */
+  constructor(clock: Clock, deleteUploadedFile: (ref: UploadedRef) => void) {
     this.clock = clock
+    this.deleteUploadedFile = deleteUploadedFile
   }
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
@@ -115,10 +118,13 @@ export class AttachmentUploads {
   }
 
   /** Aborts a running upload. If the upload has finished, asks the computer to delete the file. */
-  cancelUpload(attachmentId: string): void {
-    const task = this.tasks.get(attachmentId)
-    if (!task) return
-    this.tasks.delete(attachmentId)
+  cancelUpload({ id, uploaded }: Pick<Attachment, 'id' | 'uploaded'>): void {
+    const task = this.tasks.get(id)
+    if (!task) {
+      if (uploaded) this.deleteUploadedFile(uploaded)
+      return
+    }
+    this.tasks.delete(id)
     if (task.state.status === 'uploading') task.controller.abort()
     if (task.state.status === 'done') discardUpload(task, task.state.ref)
     this.listeners.notify()

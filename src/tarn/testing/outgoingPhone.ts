@@ -33,6 +33,8 @@ export class OutgoingPhone {
   onSend: (message: OutgoingMessage) => Promise<unknown> = async () => {}
   /** Called for each file upload. The upload fails if this rejects. */
   onUpload: () => Promise<unknown> = async () => {}
+  /** Ids of the uploaded files that the phone has deleted on the computer. */
+  readonly deletedUploadIds: string[] = []
   /** Ids of the messages that the open conversation shows. */
   readonly arrivedIds = new Set<string>()
   /** Whether the message has reached the computer. */
@@ -105,7 +107,7 @@ export class OutgoingPhone {
       },
       cancel: async () => {},
     }),
-    cancelUpload: async () => {},
+    cancelUpload: async ({ id }) => void this.deletedUploadIds.push(id),
     send: async (message, mayLeave) => {
       await mayLeave()
       this.sent.push(message.text + (message.again ? '?' : ''))

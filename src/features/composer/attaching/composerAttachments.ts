@@ -117,11 +117,8 @@ export function removeAttachment(composition: MessageComposition, attachment: At
   composition.updateAttachments(current => current.filter(({ id }) => id !== attachment.id))
 }
 
-function discardUpload({ composerOptions, outgoing }: MessageComposition, attachment: Attachment): void {
-  const { id, uploaded } = attachment
-  // After a restart, `outgoing.uploads` no longer knows finished uploads. Delete them directly on the computer.
-  if (uploaded && !outgoing.uploads.uploadStateOf(id)) composerOptions.uploads?.cancel(uploaded)
-  outgoing.uploads.cancelUpload(id)
+function discardUpload({ outgoing }: MessageComposition, attachment: Attachment): void {
+  outgoing.uploads.cancelUpload(attachment)
   deleteSavedContent(outgoing.files, [attachment])
 }
 
