@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { bindPairingScope } from '../pairing/pairingStorageScope'
 import { settle } from '../testing/manualClock'
-import { FINGERPRINT, OutgoingPhone, SCOPE, sampleAttachment } from '../testing/outgoingPhone'
+import { FINGERPRINT, OutgoingPhone, SCOPE, sampleAttachment, uploadedRef } from '../testing/outgoingPhone'
 import { draftKey } from './drafts'
 import { MessageRefusedError } from './outbox'
 import { outboxTurns } from './outboxTurns'
@@ -138,6 +138,30 @@ test('a refused message returns to its draft with its files, before any newer te
   expect(drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))).toMatchObject([{ id: 'log' }])
   expect(waiting()).toEqual([])
 })
+
+test.each([
+  ['in a chat', 'chat', {}],
+  ['that starts one', null, { start: startIn('harbour') }],
+])(
+  'the files of a refused message %s are uploaded again, because the computer may have deleted them',
+  async (_, chat, more) => {
+    const uploaded = uploadedRef('old', 'log')
+    phone.savedFiles.set('log', 'saved:log')
+    phone.onSend = async ({ attachments }) => {
+      if (attachments.some(file => file.uploaded?.id === uploaded.id)) throw new TarnRpcError('No such file.')
+    }
+    const attachments = [
+      sampleAttachment('log', { uploaded, outboxFile: 'log' }),
+      sampleAttachment('lost', { uploaded: uploadedRef('lost', 'lost') }),
+    ]
+    await expect(send('read this', { attachments, ...more })).rejects.toThrow(MessageRefusedError)
+    const returned = phone.outgoing.drafts.readDraftFiles(draftKey(FINGERPRINT, chat))
+    // A file that is no longer on the phone can't be uploaded again.
+    expect(returned.map(file => file.uploaded?.id)).toEqual([undefined, 'on desk: lost'])
+    await send('read this', { conversationId: 'chat', attachments: returned })
+    expect(phone.sent).toEqual(['read this', 'read this'])
+  },
+)
 
 test('several refused messages return in their original order', async () => {
   phone.online = false

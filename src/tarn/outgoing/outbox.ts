@@ -399,17 +399,12 @@ export class Outbox {
     // If another window has taken over the message, only the response to that window counts.
     if (!this.messages.findIfUnchanged(message)) return false
     this.retryScheduler.reset(id)
-    const missingFileId = failure instanceof AttachmentLostError ? failure.attachmentId : undefined
     if (start !== undefined || failure instanceof ChatGoneError) {
-      this.moveContentToNewChatDraft(conversationId, owner, missingFileId)
+      this.moveContentToNewChatDraft(conversationId, owner, failure)
       return true
     }
     const key = draftKey(computerFingerprintOfScope(owner), conversationId)
-    return this.moveContentToDraft(
-      key,
-      [() => this.recallMessage(message, failure !== undefined)],
-      missingFileId,
-    )
+    return this.moveContentToDraft(key, [() => this.recallMessage(message, failure !== undefined)], failure)
   }
 
   /**
@@ -419,12 +414,12 @@ export class Outbox {
   private moveContentToNewChatDraft(
     conversationId: string,
     pairingScope: string | undefined,
-    missingFileId?: string,
+    failure?: unknown,
   ): boolean {
     return this.moveContentToDraft(
       draftKey(computerFingerprintOfScope(pairingScope)),
       this.unsentContentSources(conversationId, pairingScope),
-      missingFileId,
+      failure,
     )
   }
 
@@ -447,13 +442,13 @@ export class Outbox {
   }
 
   /**
-   * Moves content into a draft, except for a file that is missing. Each item is moved separately, so that it appears
-   * only once if another window returns the same content.
+   * Moves content into a draft. Each item is moved separately, so that it appears only once if another window returns
+   * the same content. `failure` is the reason if a message was refused.
    */
   moveContentToDraft(
     targetDraftKey: string,
     contentSources: readonly RemoveUnsentContent[],
-    missingFileId?: string,
+    failure?: unknown,
   ): boolean {
     const { store, drafts } = this.dependencies
     drafts.flushDrafts()
@@ -462,7 +457,8 @@ export class Outbox {
       store.transaction(() => {
         const content = removeAndReturn()
         if (!content) return false
-        const attachments = content.attachments.filter(({ id }) => id !== missingFileId)
+        const attachments =
+          failure === undefined ? content.attachments : this.attachmentsToSendAgain(content, failure)
         drafts.restoreToDraft(targetDraftKey, { ...content, attachments })
         return content.text !== '' || content.attachments.length > 0
       }),
@@ -470,6 +466,21 @@ export class Outbox {
     this.isReturning = false
     this.sendWaitingMessages()
     return moved.length > 0
+  }
+
+  /** Returns the files of a refused message, except for a file that is missing on the phone. */
+  private attachmentsToSendAgain({ attachments }: DraftContent, failure: unknown): Attachment[] {
+    const missingFileId = failure instanceof AttachmentLostError ? failure.attachmentId : undefined
+    return attachments
+      .filter(({ id }) => id !== missingFileId)
+      .map(attachment => {
+        const { uploaded, ...file } = attachment
+        if (!uploaded || !(file.outboxFile || file.data)) return attachment
+        // Upload the file again, because the computer may have deleted it. Don't delete it there: an earlier attempt to
+        // send the message may have arrived.
+        this.dependencies.uploads.forgetUpload(file.id)
+        return file
+      })
   }
 
   /**
