@@ -20,6 +20,7 @@ import { attach, removeAttachment } from './attaching/composerAttachments'
 import type { MentionCandidate } from './mentions/mentions'
 import { type ComposerOptions, MessageComposition } from './messageComposition'
 import { sendComposedMessage } from './sendComposedMessage'
+import { chooseSlashCommand } from './suggestions'
 
 let phone: OutgoingPhone
 let composition: MessageComposition
@@ -364,6 +365,24 @@ test('text that is typed while a command runs stays in the field', async () => {
   ran({})
   await sending
   expect([composition.text, sentMessages]).toEqual(['Next', []])
+})
+
+test('a command is started only once if the user taps again while it runs, and can be repeated later', async () => {
+  const runs: (() => void)[] = []
+  const onSlashCommand = () => new Promise<object>((_, reject) => runs.push(() => reject(new Error('No.'))))
+  composition.setComposerOptions({ ...composerOptions, onSlashCommand })
+  composition.setTypedText('/compact')
+  const running = sendComposedMessage(composition)
+  void sendComposedMessage(composition)
+  void chooseSlashCommand(composition, { id: 'c', name: 'compact', description: '', source: 'builtin' })
+  await settle()
+  expect([runs.length, composition.text, sentMessages]).toEqual([1, '/compact', []])
+  runs[0]?.()
+  await running
+  expect(takeDialogTitle()).toBe('Couldn’t send')
+  void sendComposedMessage(composition)
+  await settle()
+  expect(runs).toHaveLength(2)
 })
 
 test("send waits until files are prepared and uploaded, and a second press doesn't send the message twice", async () => {

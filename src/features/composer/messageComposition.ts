@@ -181,6 +181,8 @@ export class MessageComposition {
    * be attached.
    */
   readonly pendingPicks = new Set<Promise<boolean>>()
+  /** Names of the phone's slash commands that the computer hasn't confirmed yet. */
+  readonly runningCommands = new Set<string>()
 
   constructor(draftKey: string, outgoing: OutgoingMessageManager) {
     this.draftKey = draftKey

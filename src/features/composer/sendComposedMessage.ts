@@ -131,9 +131,12 @@ export async function runSlashCommand(
   ifStillHere: NavigateIfStillOnPage,
   formatTitle?: FormatTitle,
 ): Promise<boolean> {
-  const { text } = composition
+  const { text, runningCommands } = composition
+  // On a phone, the command stays in the field while it runs, so the user may tap again.
+  if (runningCommands.has(name)) return true
   const running = composition.composerOptions.onSlashCommand?.(name, ifStillHere)
   if (!running) return false
+  runningCommands.add(name)
   // With a mouse, the user continues typing immediately. Clear the field first, so that the new text becomes the next
   // message.
   const clearsFirst = hasMouse()
@@ -151,6 +154,8 @@ export async function runSlashCommand(
   } catch (failure) {
     if (clearsFirst && composition.text === '') composition.setText(text)
     tell(t('Couldn’t send'), plainFailure(failure), formatTitle)
+  } finally {
+    runningCommands.delete(name)
   }
   return true
 }
