@@ -51,6 +51,12 @@ export function draftKey(computerFingerprint?: string | null, chatId?: string | 
   return `${KEY_PREFIX}${addressPart(computerFingerprint || 'none')}.${name}`
 }
 
+/** Whether two keys belong to drafts for the same computer. */
+export function isForSameComputer(draftKey: string, otherDraftKey: string): boolean {
+  const [computer, otherComputer] = [draftKey, otherDraftKey].map(key => key.slice(0, key.lastIndexOf('.')))
+  return computer === otherComputer
+}
+
 export const FIELD_DRAFT_PREFIX = 'field:'
 
 /** The conversation id under which the outbox stores new to-dos. The text field for new to-dos has the same name. */

@@ -25,12 +25,13 @@ import {
 } from './attachmentSizeLimits'
 
 /**
- * Lets the user pick up to `limit` files. Resolves to an empty array if the user cancels. `onPicked` receives
- * placeholders before the files are prepared.
+ * Lets the user pick up to `limit` files for a draft. Resolves to an empty array if the user cancels. `onPicked`
+ * receives placeholders before the files are prepared.
  */
 export type AttachmentPicker = (
   limit: number,
   onPicked: (placeholders: readonly Attachment[]) => void,
+  draftKey: string,
 ) => Promise<Attachment[]>
 
 type PickerKind = 'photos' | 'camera' | 'files'
@@ -40,9 +41,15 @@ type PickerKind = 'photos' | 'camera' | 'files'
  * while the user was picking.
  */
 const OPEN_PICKER_KEY = 'tarn.mobile.pickOpen'
+/** The draft for which that picker was opened. */
+const OPEN_PICKER_DRAFT_KEY = 'tarn.mobile.pickDraft'
 
-async function runPicker<Result>(kind: PickerKind, open: () => Promise<Result>): Promise<Result> {
-  storeOpenPicker(kind)
+async function runPicker<Result>(
+  kind: PickerKind,
+  draftKey: string,
+  open: () => Promise<Result>,
+): Promise<Result> {
+  storeOpenPicker({ kind, draftKey })
   try {
     return await open()
   } finally {
@@ -50,23 +57,28 @@ async function runPicker<Result>(kind: PickerKind, open: () => Promise<Result>):
   }
 }
 
-function storeOpenPicker(kind: PickerKind | null): void {
+function storeOpenPicker(picker: { kind: PickerKind; draftKey: string } | null): void {
   try {
-    if (kind) appKeyValueStore.set(OPEN_PICKER_KEY, kind)
-    else appKeyValueStore.remove(OPEN_PICKER_KEY)
+    if (picker) {
+      appKeyValueStore.set(OPEN_PICKER_DRAFT_KEY, picker.draftKey)
+      appKeyValueStore.set(OPEN_PICKER_KEY, picker.kind)
+    } else {
+      appKeyValueStore.remove(OPEN_PICKER_KEY)
+      appKeyValueStore.remove(OPEN_PICKER_DRAFT_KEY)
+    }
   } catch {
     // Continue without storage. The only disadvantage is that a pick can't be recovered if the system closes the app.
   }
 }
 
-export const pickPhotos: AttachmentPicker = async (limit, onPicked) =>
-  preparePhotos(await runPicker('photos', () => photoPicker.choose(limit)), limit, onPicked)
+export const pickPhotos: AttachmentPicker = async (limit, onPicked, draftKey) =>
+  preparePhotos(await runPicker('photos', draftKey, () => photoPicker.choose(limit)), limit, onPicked)
 
-export const takePhoto: AttachmentPicker = async (limit, onPicked) => {
+export const takePhoto: AttachmentPicker = async (limit, onPicked, draftKey) => {
   if (!(await photoPicker.requestCameraPermission()).granted) {
     throw new AttachRefused(t("Allow camera access in your phone's settings to take a photo."))
   }
-  return preparePhotos(await runPicker('camera', photoPicker.take), limit, onPicked)
+  return preparePhotos(await runPicker('camera', draftKey, photoPicker.take), limit, onPicked)
 }
 
 async function preparePhotos(
@@ -96,8 +108,8 @@ function photoPlaceholder({ uri, mimeType, fileName, fileSize = 0 }: PickedPhoto
 
 const sentMimeType = (mimeType: string) => (isHeic(mimeType) ? 'image/jpeg' : mimeType)
 
-export const pickFiles: AttachmentPicker = async (limit, onPicked) =>
-  prepareFiles(await runPicker('files', chooseFiles), limit, onPicked)
+export const pickFiles: AttachmentPicker = async (limit, onPicked, draftKey) =>
+  prepareFiles(await runPicker('files', draftKey, chooseFiles), limit, onPicked)
 
 export const createPasteOrDropPicker =
   (insertedFiles: readonly InsertedFile[]): AttachmentPicker =>
@@ -213,7 +225,7 @@ let hasRecovered = false
  * find any.
  */
 export async function recoverPick(maxAttachments: number): Promise<InterruptedPickResult> {
-  const kind = hasRecovered ? null : readOpenPicker()
+  const kind = hasRecovered ? null : readStoredText(OPEN_PICKER_KEY)
   hasRecovered = true
   if (!kind) return { attachments: [], lost: false }
   storeOpenPicker(null)
@@ -225,9 +237,13 @@ export async function recoverPick(maxAttachments: number): Promise<InterruptedPi
   return { attachments: await prepareAttachments(pickedPhotos), lost: false }
 }
 
-function readOpenPicker(): string | null {
+/** The draft for which the user was picking when the system closed the app. Null if it is unknown. */
+export const interruptedPickDraftKey = (): string | null =>
+  hasRecovered ? null : readStoredText(OPEN_PICKER_DRAFT_KEY)
+
+function readStoredText(key: string): string | null {
   try {
-    return appKeyValueStore.get(OPEN_PICKER_KEY)
+    return appKeyValueStore.get(key)
   } catch {
     return null
   }

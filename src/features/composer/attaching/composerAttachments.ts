@@ -2,6 +2,7 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
+import { isForSameComputer } from '@/tarn/outgoing/drafts'
 import {
   ATTACHMENT_LOST_TEXT,
   AttachmentLostError,
@@ -11,8 +12,9 @@ import {
 } from '@/tarn/outgoing/fileStore'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import type { MessageComposition } from '../messageComposition'
+import { messageCompositionFor } from '../messageCompositionHooks'
 import { withOriginal } from './attachmentFromPhoto'
-import { type AttachmentPicker, recoverPick } from './attachmentPickers'
+import { type AttachmentPicker, interruptedPickDraftKey, recoverPick } from './attachmentPickers'
 import {
   AttachRefused,
   removeTooLargeFiles,
@@ -60,10 +62,11 @@ async function pickAndAdd(
     if (shouldFocus && attachments.length > 0) composition.setState({ keyboardRequest: { visible: true } })
   }
   try {
-    const picked = await picker(freeSlots, placeholders => {
+    const onPicked = (placeholders: readonly Attachment[]) => {
       for (const { id } of placeholders) placeholderIds.add(id)
       add(placeholders)
-    })
+    }
+    const picked = await picker(freeSlots, onPicked, composition.draftKey)
     for (const attachment of removeTooLargeFiles(picked)) {
       const saved = await saveContent(composition.outgoing.files, attachment)
       if (!placeholderIds.has(saved.id)) add([saved])
@@ -160,11 +163,18 @@ export async function refreshAttachmentUris(composition: MessageComposition): Pr
   }
 }
 
-/** Attaches the files that the user was picking when the system closed the app. If they were lost, shows a dialog. */
-export async function recoverInterruptedAttachments(composition: MessageComposition): Promise<void> {
+/**
+ * Attaches the files that the user was picking when the system closed the app, to the draft for which they were picked.
+ * If they were lost, or picked for another computer, shows a dialog.
+ */
+export async function recoverInterruptedAttachments(openComposition: MessageComposition): Promise<void> {
+  const draftKey = interruptedPickDraftKey() ?? openComposition.draftKey
+  const isForThisComputer = isForSameComputer(draftKey, openComposition.draftKey)
+  const composition = isForThisComputer ? messageCompositionFor(draftKey) : openComposition
   const picker: AttachmentPicker = async limit => {
     const { attachments, lost } = await recoverPick(limit)
-    if (lost) throw new AttachRefused(t(ATTACHMENT_LOST_TEXT))
+    if (lost || (attachments.length > 0 && !isForThisComputer))
+      throw new AttachRefused(t(ATTACHMENT_LOST_TEXT))
     return attachments
   }
   if (composition.attachments.length < MAX_ATTACHMENTS) await attach(composition, picker, false)

@@ -34,7 +34,7 @@ test('the full-size file is loaded only for the photo that the user picks', asyn
   expect(photos).toHaveLength(3)
   expect(library.asked).toEqual([])
   const onPicked = vi.fn()
-  const [picked] = await createRecentPhotoPicker(photos[1]!)(8, onPicked)
+  const [picked] = await createRecentPhotoPicker(photos[1]!)(8, onPicked, 'draft')
   expect(onPicked).toHaveBeenCalledWith([expect.objectContaining({ uri: 'ph://2', pending: true })])
   expect(library.asked).toEqual(['ph://2'])
   expect(picked).toMatchObject({ photoId: 'ph://2', uri: 'file:///full/2.heic.small.jpg' })
