@@ -16,7 +16,7 @@ import { ComputerStores } from '@/tarn/perComputerStorage'
 import { setInvalidDataLogger } from '@/tarn/shapes/shapes'
 import { TurnCache } from '@/tarn/turns/turnCache'
 import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/chatOpenTimingProbe'
-import { resetClockOffset, toComputerTime } from '@/ui/time/computerClock'
+import { isComputerTimeKnown, resetClockOffset, toComputerTime } from '@/ui/time/computerClock'
 import { confirmPairing } from './confirmPairing'
 import type { ComputerConnectionDependencies } from './connection'
 import { platformNetworkClient } from './platformNetworkClient'
@@ -47,6 +47,7 @@ export const connectionDependencies: ComputerConnectionDependencies = {
     {
       clock,
       computerTime: toComputerTime,
+      isComputerTimeKnown,
       newId: randomUuid,
       openLink(credentials) {
         resetClockOffset()

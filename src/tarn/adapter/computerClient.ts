@@ -114,6 +114,8 @@ export interface PhoneSystemServices {
   readonly clock: Clock
   /** Converts a time of the phone's clock to the computer's clock. If absent, both clocks are treated as equal. */
   computerTime?(phoneTime: number): number
+  /** False until the phone has compared its clock with the computer's. If absent, both clocks are treated as equal. */
+  isComputerTimeKnown?(): boolean
   /** A random UUID. */
   newId(): string
   /** For the few HTTP requests that don't go over the link. */

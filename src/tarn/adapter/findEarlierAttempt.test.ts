@@ -59,6 +59,15 @@ test.each([
   },
 )
 
+test("reads the thread if the phone's clock may be ahead, because the last user message then only seems to be older", async () => {
+  const arrivedAt = { latestUserMessageAt: timeText(1_600_000_000_000) }
+  const { answer, computer, clock, link } = reconnectAndCheck({ listed: arrivedAt })
+  computer.adapter.phone.isComputerTimeKnown = () => false
+  link.respond(DETAIL, () => ({ thread: sampleThread({ messages: [sampleMessage({ id: 'm' })] }) }))
+  await clock.advance(5000)
+  expect(await answer).toMatchObject({ hasMessage: true })
+})
+
 test('waits for updates that arrive shortly after the reconnect', async () => {
   const { answer, computer, clock, sentAt } = reconnectAndCheck({
     cached: { messages: [earlier] },

@@ -106,8 +106,12 @@ async function findAttemptInThread(
     : !live.hasSyncedLists && sync.isSynced(threadId)
   if (cachedThread && (isCacheCurrent || isMessageCached()))
     return toAttempt(live.newestThreadVersion(threadId) ?? cachedThread, isMessageCached())
-  if (threadSummary && (!messageId || lastUserMessageAt(threadSummary) < sentAt - CLOCK_TOLERANCE_MS))
-    return toAttempt(threadSummary, false)
+  // If the phone's clock may be ahead, `sentAt` can be later than the message's time on the computer.
+  const isUnchangedSince =
+    threadSummary &&
+    phone.isComputerTimeKnown?.() !== false &&
+    lastUserMessageAt(threadSummary) < sentAt - CLOCK_TOLERANCE_MS
+  if (threadSummary && (!messageId || isUnchangedSince)) return toAttempt(threadSummary, false)
   // A thread that is cached and listed is already being synced, so wait for that. A thread that isn't listed may have
   // been deleted, and would never be synced.
   const chat = await (cachedThread && threadSummary

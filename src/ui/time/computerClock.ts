@@ -21,6 +21,12 @@ export function resetClockOffset(): void {
   timeDifferences = []
 }
 
+/**
+ * Whether the clocks have been compared. Usually, the first response of each connection contains the computer's time,
+ * but browsers may hide it.
+ */
+export const isComputerTimeKnown = (): boolean => timeDifferences.length > 0
+
 // Use the smallest difference. It comes from the fastest message, so it contains the least transmission time.
 const clockOffset = () => (timeDifferences.length > 0 ? Math.min(...timeDifferences) : 0)
 
