@@ -13,10 +13,12 @@ function reconnectAndCheck({
   cached,
   listed,
   messageId = 'm',
+  isTimeKnownAtFirst = true,
 }: {
   cached?: Partial<Thread>
   listed?: Partial<Thread>
   messageId?: string
+  isTimeKnownAtFirst?: boolean
 }) {
   const computer = new ScriptedComputer()
   const { adapter, clock, link } = computer
@@ -29,6 +31,7 @@ function reconnectAndCheck({
   }
   link.switchConnection()
   computer.setLists([sampleProject()], listed ? [sampleThread(listed)] : [])
+  adapter.phone.isComputerTimeKnown = () => isTimeKnownAtFirst || clock.now() > sentAt
   const attempt = findEarlierAttempt(adapter, chat.id, messageId, messageId ? sentAt : undefined)
   return { computer, clock, link, sentAt, answer: attempt }
 }
@@ -61,8 +64,7 @@ test.each([
 
 test("reads the thread if the phone's clock may be ahead, because the last user message then only seems to be older", async () => {
   const arrivedAt = { latestUserMessageAt: timeText(1_600_000_000_000) }
-  const { answer, computer, clock, link } = reconnectAndCheck({ listed: arrivedAt })
-  computer.adapter.phone.isComputerTimeKnown = () => false
+  const { answer, clock, link } = reconnectAndCheck({ listed: arrivedAt, isTimeKnownAtFirst: false })
   link.respond(DETAIL, () => ({ thread: sampleThread({ messages: [sampleMessage({ id: 'm' })] }) }))
   await clock.advance(5000)
   expect(await answer).toMatchObject({ hasMessage: true })

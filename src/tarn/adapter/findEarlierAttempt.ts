@@ -88,6 +88,8 @@ async function findAttemptInThread(
 ) {
   const { live, phone } = computer
   const { sync } = live
+  // Check this before waiting. An event could reveal the computer's time in the meantime, but `sentAt` stays as it is.
+  const isSentAtReliable = phone.isComputerTimeKnown?.() !== false
   const containsMessage = (chat: { messages?: readonly { id: string }[] }) =>
     chat.messages?.some(({ id }) => id === messageId) ?? false
   const isMessageCached = () => containsMessage(live.cached(threadId) ?? {})
@@ -108,9 +110,7 @@ async function findAttemptInThread(
     return toAttempt(live.newestThreadVersion(threadId) ?? cachedThread, isMessageCached())
   // If the phone's clock may be ahead, `sentAt` can be later than the message's time on the computer.
   const isUnchangedSince =
-    threadSummary &&
-    phone.isComputerTimeKnown?.() !== false &&
-    lastUserMessageAt(threadSummary) < sentAt - CLOCK_TOLERANCE_MS
+    threadSummary && isSentAtReliable && lastUserMessageAt(threadSummary) < sentAt - CLOCK_TOLERANCE_MS
   if (threadSummary && (!messageId || isUnchangedSince)) return toAttempt(threadSummary, false)
   // A thread that is cached and listed is already being synced, so wait for that. A thread that isn't listed may have
   // been deleted, and would never be synced.
