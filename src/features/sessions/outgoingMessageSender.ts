@@ -251,7 +251,7 @@ async function sendToRoom(
     if (await isDeletedRoomError(failure)) throw new ChatGoneError()
     const { ROOM_ERRORS, roomErrorCode } = await import('@/tarn/tarnbots/roomErrors')
     const reason = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
-    throw reason ? new UserFacingError(reason) : failure
+    throw reason ? new UserFacingError(reason, { cause: failure }) : failure
   }
 }
 

@@ -203,6 +203,14 @@ export const deliveryStatus = (failure: unknown): DeliveryStatus =>
   failure instanceof TarnRpcError ? failure.delivery : 'refused'
 
 /**
+ * Whether the computer itself reported this failure, even if the app shows a text of its own for it. The app also
+ * refuses some actions without asking the computer, for example after an emergency stop.
+ */
+export const isReportedByComputer = (failure: unknown): boolean =>
+  failure instanceof ComputerReportedError ||
+  (failure instanceof UserFacingError && failure.cause instanceof ComputerReportedError)
+
+/**
  * Whether the request failed because the link is down. Every page already shows that, so callers needn't report it.
  * Also true if the request was never sent because too many others were in progress.
  */

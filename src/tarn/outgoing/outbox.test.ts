@@ -1,5 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/requestErrors'
+import { UserFacingError } from '@/i18n/failures/userFacingError'
+import {
+  ChatArchivedError,
+  ChatGoneError,
+  ComputerReportedError,
+  connectionLostError,
+  TarnRpcError,
+  unreachableError,
+} from '../link/requestErrors'
 import { bindPairingScope } from '../pairing/pairingStorageScope'
 import { settle } from '../testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, SCOPE, sampleAttachment, uploadedRef } from '../testing/outgoingPhone'
@@ -148,7 +156,8 @@ test.each([
     const uploaded = uploadedRef('old', 'log')
     phone.savedFiles.set('log', 'saved:log')
     phone.onSend = async ({ attachments }) => {
-      if (attachments.some(file => file.uploaded?.id === uploaded.id)) throw new TarnRpcError('No such file.')
+      if (attachments.some(file => file.uploaded?.id === uploaded.id))
+        throw new ComputerReportedError('No such file.')
     }
     const attachments = [
       sampleAttachment('log', { uploaded, outboxFile: 'log' }),
@@ -160,6 +169,26 @@ test.each([
     expect(returned.map(file => file.uploaded?.id)).toEqual([undefined, 'on desk: lost'])
     await send('read this', { conversationId: 'chat', attachments: returned })
     expect(phone.sent).toEqual(['read this', 'read this'])
+  },
+)
+
+test.each([
+  ['after an emergency stop', new UserFacingError('Stopped.'), 'chat', true],
+  ['in an archived chat', new ChatArchivedError(), null, true],
+  [
+    'that the computer refused, with a text of the app',
+    new UserFacingError('Attach it again.', { cause: new ComputerReportedError('attachment_unavailable') }),
+    'chat',
+    false,
+  ],
+])(
+  'a large file stays uploaded unless the computer refused it: a message %s',
+  async (_, failure, chat, stays) => {
+    phone.onSend = () => Promise.reject(failure)
+    const film = sampleAttachment('film', { uploaded: uploadedRef('film', 'film'), outboxFile: 'film' })
+    await expect(send('watch this', { attachments: [film] })).rejects.toThrow(MessageRefusedError)
+    const [returned] = phone.outgoing.drafts.readDraftFiles(draftKey(FINGERPRINT, chat))
+    expect(returned?.uploaded !== undefined).toBe(stays)
   },
 )
 

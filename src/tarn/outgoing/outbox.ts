@@ -3,7 +3,12 @@
 import { t } from '@/i18n'
 import { hasMessageWrittenByApp, UserFacingError } from '@/i18n/failures/userFacingError'
 import type { Clock, Stop } from '../clock'
-import { ChatGoneError, connectionLostError, deliveryStatus } from '../link/requestErrors'
+import {
+  ChatGoneError,
+  connectionLostError,
+  deliveryStatus,
+  isReportedByComputer,
+} from '../link/requestErrors'
 import { createDraftOptionsFromMessage, type NewChatSettings } from '../models/newChatSettings'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { UnknownRecord } from '../tools/payloadValues'
@@ -471,16 +476,17 @@ export class Outbox {
   /** Returns the files of a refused message, except for a file that is missing on the phone. */
   private attachmentsToSendAgain({ attachments }: DraftContent, failure: unknown): Attachment[] {
     const missingFileId = failure instanceof AttachmentLostError ? failure.attachmentId : undefined
-    return attachments
-      .filter(({ id }) => id !== missingFileId)
-      .map(attachment => {
-        const { uploaded, ...file } = attachment
-        if (!uploaded || !(file.outboxFile || file.data)) return attachment
-        // Upload the file again, because the computer may have deleted it. Don't delete it there: an earlier attempt to
-        // send the message may have arrived.
-        this.dependencies.uploads.forgetUpload(file.id)
-        return file
-      })
+    const remaining = attachments.filter(({ id }) => id !== missingFileId)
+    // If the app itself refused the message, the files are still on the computer. Large ones would cost mobile data.
+    if (!isReportedByComputer(failure)) return remaining
+    return remaining.map(attachment => {
+      const { uploaded, ...file } = attachment
+      if (!uploaded || !(file.outboxFile || file.data)) return attachment
+      // Upload the file again, because the computer may have deleted it. Don't delete it there: an earlier attempt to
+      // send the message may have arrived.
+      this.dependencies.uploads.forgetUpload(file.id)
+      return file
+    })
   }
 
   /**
