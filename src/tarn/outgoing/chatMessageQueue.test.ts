@@ -152,12 +152,13 @@ test('removing a message stops the upload of its files, so that the next file ne
   expect(started).toEqual(['film', 'photo'])
 })
 
-test('removing a message also deletes its files on the computer, even if they were uploaded before a restart', () => {
+test('removing a message also deletes its files on the computer, even if they were uploaded before a restart', async () => {
   const id = queue().enqueue('chat', 'look', [
     sampleAttachment('photo', { uploaded: uploadedRef('photo', 'photo') }),
   ])
   phone.open()
   queue().removeQueued(id)
+  await phone.clock.advance(2000)
   expect(phone.deletedUploadIds).toEqual(['on desk: photo'])
 })
 

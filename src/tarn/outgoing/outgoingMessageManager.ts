@@ -1,6 +1,7 @@
 // Manages everything that the user writes, from the first letter until it has arrived.
 import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/requestErrors'
+import type { UploadedRef } from '../live/projectAndThreadRecords'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { KeyValueStore, UnsentTextStore } from '../storageInterfaces'
 import { ChatMessageQueue } from './chatMessageQueue'
@@ -18,6 +19,12 @@ import type { StoredMessage } from './storedMessages'
 import { TransactionalStore } from './transactionalStore'
 import { type BrowserWindowRegistry, SINGLE_WINDOW_REGISTRY } from './unresponsiveWindowTracker'
 import { AttachmentUploads } from './uploads'
+
+/**
+ * Another window may send a message just when the user deletes it in this one. Before its files are deleted on the
+ * computer, wait until this window knows about that.
+ */
+const OTHER_WINDOW_DELAY_MS = 2000
 
 interface OutgoingOptions {
   readonly store: UnsentTextStore
@@ -72,9 +79,9 @@ export class OutgoingMessageManager {
     this.files = files
     this.drafts = new ChatAndFieldDraftStore(this.store, clock)
     this.orphanedUploadCleaner = new OrphanedUploadCleaner(this.store, clock)
-    this.uploads = new AttachmentUploads(clock, ref =>
-      this.orphanedUploadCleaner.deleteUploadOrRetryLater(ref),
-    )
+    this.uploads = new AttachmentUploads(clock, ref => {
+      clock.after(OTHER_WINDOW_DELAY_MS, () => this.deleteUploadIfUnused(ref))
+    })
     const { drafts, uploads, chatsBeingDeleted } = this
     const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
     const isSending = (queueId: string) => {
@@ -90,6 +97,14 @@ export class OutgoingMessageManager {
       return [...queued, ...quoteAndAnswerSources(drafts, fingerprint, queueId)]
     }
     this.outbox = new Outbox({ ...shared, chatsBeingDeleted, otherContentSources })
+  }
+
+  private deleteUploadIfUnused(upload: UploadedRef): void {
+    const messages = [...this.outbox.messages.all(), ...this.queue.messages.all()]
+    const isUsed = messages.some(({ attachments }) =>
+      attachments.some(({ uploaded }) => uploaded?.id === upload.id),
+    )
+    if (!isUsed) this.orphanedUploadCleaner.deleteUploadOrRetryLater(upload)
   }
 
   /** Sends waiting messages and files until the returned function is called. */

@@ -1,7 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { settle } from '../testing/manualClock'
-import { FINGERPRINT, OutgoingPhone, SimulatedBrowser, sampleAttachment } from '../testing/outgoingPhone'
+import {
+  FINGERPRINT,
+  OutgoingPhone,
+  SimulatedBrowser,
+  sampleAttachment,
+  uploadedRef,
+} from '../testing/outgoingPhone'
 import type { Attachment } from './attachments'
 import { DRAFT_SAVE_MS, draftKey, fieldDraftKey } from './drafts'
 import { answersDraftFieldName, quoteDraftFieldName } from './quotesAndAnswers'
@@ -48,6 +54,22 @@ test('waiting messages are sent once and in order, each by the window in which i
   await one.goOnline(true)
   await settle()
   expect([one.sent, other.sent, waitingIn(one), waitingIn(other)]).toEqual([['first'], ['second'], [], []])
+})
+
+test('an uploaded file stays on the computer if the user deletes its queued message just when another window sends it', async () => {
+  const photo = sampleAttachment('photo', { uploaded: uploadedRef('photo', 'photo') })
+  const id = one.outgoing.queue.enqueue('chat', 'look', [photo])
+  await settle()
+  other.onSend = () => new Promise(() => {})
+  const { outbox, queue } = other.outgoing
+  void queue.sendQueuedNow(
+    id,
+    message => outbox.submitMessage(message),
+    () => {},
+  )
+  one.outgoing.queue.removeQueued(id)
+  await one.clock.advance(10_000)
+  expect([other.sent, one.deletedUploadIds]).toEqual([['look'], []])
 })
 
 test('a message counts as just written only in its own window, and only for a few seconds', async () => {
