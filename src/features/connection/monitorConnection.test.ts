@@ -47,6 +47,19 @@ test('a burst of changes causes one refresh, and unchanged lists stay the same o
   expect(phone.writeCount).toBe(writtenBefore + 1)
 })
 
+test("in the background, where Android stops timers, changes don't wait for one", async () => {
+  const titles = () => connection.value().catalog.sessions.map(({ title }) => title)
+  computer.setLists([project], [chat('Tower')])
+  phone.setAppState('background')
+  await settle()
+  expect(titles()).toEqual(['Tower'])
+  const before = reads
+  for (const title of ['Light', 'Oil', 'Shutter']) computer.setLists([project], [chat(title)])
+  await settle()
+  expect(titles()).toEqual(['Shutter'])
+  expect(reads).toBe(before + 2)
+})
+
 test('refreshes that are requested during a refresh share a single further one', async () => {
   const before = reads
   const { refresh } = connection.value()

@@ -7,7 +7,10 @@ import type { ComputerConnection } from './connection'
 
 const POLL_WHILE_OPEN_MS = 30_000
 const POLL_WHILE_OFFLINE_MS = 5000
-/** Delay between a change and the refresh of the lists, so that a burst of changes causes a single refresh. */
+/**
+ * Delay between a change and the refresh of the lists, so that a burst of changes causes a single refresh. Not used in
+ * the background, where Android stops timers.
+ */
 const REFRESH_DELAY_MS = 150
 /** Lists that were refreshed within this time aren't refreshed again when the app returns to the foreground. */
 const STALE_AFTER_MS = 2000
@@ -31,11 +34,14 @@ export function monitorConnection(connection: ComputerConnection, pairing: Pairi
   }
 
   let cancelDelayedRefresh: Stop | null = null
+  const refreshNow = () => {
+    cancelDelayedRefresh?.()
+    cancelDelayedRefresh = null
+    catalogLoader.refreshAfterChange()
+  }
   const refreshSoon = () => {
-    cancelDelayedRefresh ??= clock.after(REFRESH_DELAY_MS, () => {
-      cancelDelayedRefresh = null
-      catalogLoader.refreshAfterChange()
-    })
+    if (app.state() === 'active') cancelDelayedRefresh ??= clock.after(REFRESH_DELAY_MS, refreshNow)
+    else refreshNow()
   }
 
   let cancelNextPoll: Stop | null = null
@@ -55,7 +61,10 @@ export function monitorConnection(connection: ComputerConnection, pairing: Pairi
   })
   const onAppState = (state: string) => {
     wakeupTracker.handleAppStateChange(state)
-    if (state !== 'active') return
+    if (state !== 'active') {
+      if (cancelDelayedRefresh) refreshNow()
+      return
+    }
     const isStale = clock.now() - catalogLoader.lastSuccessAt >= STALE_AFTER_MS
     if (!connection.value().removed && (isStale || link.currentState !== 'open')) catalogLoader.refresh()
   }
