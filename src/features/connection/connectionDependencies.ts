@@ -46,6 +46,7 @@ export const connectionDependencies: ComputerConnectionDependencies = {
   computerAdapters: new ComputerAdapterRegistry(
     {
       clock,
+      isInBackground: () => currentAppState() !== 'active',
       computerTime: toComputerTime,
       isComputerTimeKnown,
       newId: randomUuid,

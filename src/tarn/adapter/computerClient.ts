@@ -112,6 +112,8 @@ export interface CommandDispatchOptions extends Pick<RequestOptionsWithTimeout, 
 /** Services of the phone that the adapters of all computers use. */
 export interface PhoneSystemServices {
   readonly clock: Clock
+  /** Whether the app is in the background, where Android stops timers. */
+  isInBackground?(): boolean
   /** Converts a time of the phone's clock to the computer's clock. If absent, both clocks are treated as equal. */
   computerTime?(phoneTime: number): number
   /** False until the phone has compared its clock with the computer's. If absent, both clocks are treated as equal. */

@@ -37,9 +37,14 @@ export class AgentSummaryCache {
    */
   getTarnbotSummaries(ignoreCache = false): Promise<ProjectAgentSummary[]> {
     const { cached } = this
+    const { live, phone } = this.computer
     if (cached && !ignoreCache && this.cacheAgeMs(cached) < SUMMARY_CACHE_MS) {
-      if (cached.listsAtRequest !== this.computer.live.snapshot()) this.scheduleListRefresh(cached)
-      return Promise.resolve(cached.tarnbots)
+      const mayBeOutdated = cached.listsAtRequest !== live.snapshot()
+      // In the background, the timer for a later refresh may not run, so request the agents again now.
+      if (!mayBeOutdated || !phone.isInBackground?.()) {
+        if (mayBeOutdated) this.scheduleListRefresh(cached)
+        return Promise.resolve(cached.tarnbots)
+      }
     }
     this.loading ??= this.loadSummaries().finally(() => {
       this.loading = null

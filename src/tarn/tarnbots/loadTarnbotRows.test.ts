@@ -216,6 +216,20 @@ test('a row says whether the user wrote its last message, also after a restart',
   expect(shownTarnbots).toMatchObject([{ lastMessage: 'Hello?', isLastMessageOwn: true }])
 })
 
+test('in the background, where Android stops timers, a Tarnbot that has just finished is reported at once', async () => {
+  let coordinatorStatus = 'running'
+  computer.link.respond(LIST_SUMMARIES, () => ({ summaries: [summary('ada', { coordinatorStatus })] }))
+  computer.adapter.phone.isInBackground = () => true
+  setThreads(chat('ada', 1, false))
+  expect(await readRows()).toEqual(['working - 1'])
+  coordinatorStatus = 'idle'
+  setThreads(chat('ada', 2))
+  await readRows()
+  await settle()
+  expect(await readRows()).toEqual(['idle Good morning 2'])
+  expect(computer.link.requestCount(LIST_SUMMARIES)).toBe(2)
+})
+
 test('a failed request removes no Tarnbots, and older computers have none', async () => {
   setThreads(chat('ada', 1))
   await readRows()
