@@ -20,6 +20,24 @@ export const systemClock: Clock = {
   },
 }
 
+/** A timer that fires this late was stopped, because the app was suspended. */
+const MAX_TIMER_DELAY_MS = 2500
+/** How long the phone may take to reconnect after the app was suspended. */
+const RECONNECT_MS = 10_000
+
+/**
+ * Calls `run` if a response hasn't arrived within `ms`. If the app was suspended in the meantime, the phone first gets a
+ * few seconds to reconnect.
+ */
+export function startResponseTimer(clock: Clock, ms: number, run: () => void): Stop {
+  const startedAt = clock.now()
+  let stop = clock.after(ms, () => {
+    if (clock.now() - startedAt > ms + MAX_TIMER_DELAY_MS) stop = clock.after(RECONNECT_MS, run)
+    else run()
+  })
+  return () => stop()
+}
+
 export const delay = (clock: Clock, ms: number) =>
   new Promise<void>(resolve => {
     clock.after(ms, resolve)

@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { record, text } from '../shapes/shapes'
 import { settle } from '../testing/manualClock'
 import { ScriptedDesktop } from '../testing/scriptedDesktop'
 import type { DesktopRpcLink, LinkState } from './desktopRpcLink'
 import { connectionLostError, timeoutError, tooManyRequestsError, unreachableError } from './requestErrors'
-import { receivePendingEvents } from './validatedRequests'
+import { query, receivePendingEvents } from './validatedRequests'
 
 let desktop: ScriptedDesktop
 beforeEach(() => {
@@ -316,6 +317,24 @@ describe('requests', () => {
     await desktop.clock.advance(5000)
     await unsent
     expect(desktop.socket.sentFrames('git.push')).toHaveLength(1)
+  })
+
+  test('a request that is in progress when the phone falls asleep is sent again after the phone wakes up', async () => {
+    const { link } = await desktop.openLink()
+    const branch = query(link, 'git.status', {}, record({ branch: text }))
+    await desktop.advanceWithPongs(29_999)
+    // Overdue timers fire before anything else when the app is back.
+    desktop.clock.adjust(600_000)
+    await desktop.clock.advance(1)
+    link.wake('long')
+    await settle()
+    desktop.socket.succeed('git.status', { branch: 'main' })
+    expect(await branch).toEqual({ branch: 'main' })
+
+    const unanswered = expect(link.request('git.fetch', {}, 1000)).rejects.toEqual(timeoutError())
+    desktop.clock.adjust(600_000)
+    await desktop.advanceWithPongs(11_000)
+    await unanswered
   })
 
   test('a request that must be sent soon may still take long to be answered', async () => {

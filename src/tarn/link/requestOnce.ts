@@ -1,5 +1,5 @@
 // Sends a request and waits for its response, with a time limit and retries.
-import type { Clock } from '../clock'
+import { type Clock, startResponseTimer } from '../clock'
 import type { PendingRequests, SerializedRequest } from './pendingRequests'
 import { TarnRpcError, timeoutError, unreachableError } from './requestErrors'
 import { failureError } from './rpcFrames'
@@ -28,7 +28,7 @@ export function requestOnce(
       reject(unreachableError())
       return
     }
-    const stopTimer = clock.after(timeoutMs, () => {
+    const stopTimer = startResponseTimer(clock, timeoutMs, () => {
       pendingRequests.discardRequest(id)
       reject(timeoutError())
     })

@@ -1,6 +1,7 @@
 // Provides the last message of each Tarnbot's and hub's chat for lists. To find it, the phone has to load the complete
 // chat, which can be slow. So chats are loaded one at a time, and again only after something has happened in them.
 import type { ComputerClient } from '../adapter/computerClient'
+import { startResponseTimer } from '../clock'
 import { deliveryStatus, isTimeoutError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { ifAbsent, list, or, record, text } from '../shapes/shapes'
@@ -129,7 +130,7 @@ export class LastMessagePreviews {
     const { clock } = this.computer.phone
     const requestOptions = { timeoutMs: READ_TIMEOUT_MS, priority: 'background' } as const
     let isSlow = false
-    const cancelSlowTimer = clock.after(SLOW_PREVIEW_THRESHOLD_MS, () => {
+    const cancelSlowTimer = startResponseTimer(clock, SLOW_PREVIEW_THRESHOLD_MS, () => {
       isSlow = true
     })
     try {
