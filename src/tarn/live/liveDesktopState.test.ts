@@ -247,6 +247,23 @@ test('guest shares follow the computer, and removing an old share does not remov
   expect(listener).toHaveBeenCalledTimes(3)
 })
 
+test("reading guest shares survives a lost connection, and fails at once if the computer doesn't know them", async () => {
+  const SHARES = 'guestShare.subscribe'
+  const desktop = new ScriptedDesktop()
+  const { link: realLink } = await desktop.openLink()
+  const { guestShares } = new TarnLive(realLink, desktop.clock)
+  const read = guestShares.fetchState()
+  await settle()
+  desktop.socket.drop()
+  await desktop.clock.advance(500)
+  desktop.socket.deliverValues(SHARES, [{ type: 'snapshot', shares: [{ id: 's', threadId: 't' }] }])
+  expect([...(await read).keys()]).toEqual(['t'])
+  const unsupported = expect(guestShares.fetchState()).rejects.toMatchObject({ code: 'UNSUPPORTED' })
+  await settle()
+  desktop.socket.deliver({ _tag: 'Defect', defect: `Unknown request tag: ${SHARES}` })
+  await unsupported
+})
+
 test('dispose closes all streams, stops all timers and rejects all waiting calls', async () => {
   live.onProviderStatuses(listener)
   live.guestShares.subscribe(listener)

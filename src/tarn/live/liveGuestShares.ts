@@ -1,6 +1,6 @@
 // Threads that are shared with guests. Each thread has at most one share.
 import { type Clock, type Stop, withTimeout } from '../clock'
-import { timeoutError } from '../link/requestErrors'
+import { deliveryStatus, invalidResponseError, timeoutError } from '../link/requestErrors'
 import { openStream } from '../link/validatedRequests'
 import { LiveState } from './liveState'
 import type { StreamingLink } from './openThread'
@@ -30,16 +30,27 @@ export const createLiveGuestShareStore = (
 
 const isSnapshot = ({ type }: GuestShareEvent) => type === 'snapshot'
 
-/** The computer sends the complete list only when a stream begins, so this opens another stream. */
+/**
+ * The computer sends the complete list only when a stream begins, so this opens another stream. If the connection is
+ * lost, it tries once more. If the computer's version of Tarn doesn't know guest shares, it fails at once.
+ */
 async function readSnapshot(link: StreamingLink, clock: Clock): Promise<GuestShareEvent> {
   let stop: Stop = () => {}
-  const firstSnapshot = new Promise<GuestShareEvent>(resolve => {
-    stop = openStream(link, 'guestShare.subscribe', {}, guestShareEventShape, items => {
-      const snapshot = items.find(isSnapshot)
-      if (snapshot) resolve(snapshot)
+  const readFirstSnapshot = () =>
+    new Promise<GuestShareEvent>((resolve, reject) => {
+      const onItems = (items: readonly GuestShareEvent[]) => {
+        const snapshot = items.find(isSnapshot)
+        if (snapshot) resolve(snapshot)
+      }
+      stop = openStream(link, 'guestShare.subscribe', {}, guestShareEventShape, onItems, {
+        onEnd: failure => reject(failure ?? invalidResponseError()),
+      })
     })
+  const snapshot = readFirstSnapshot().catch(failure => {
+    if (deliveryStatus(failure) !== 'unsure') throw failure
+    return readFirstSnapshot()
   })
-  return withTimeout(clock, SNAPSHOT_TIMEOUT_MS, firstSnapshot, timeoutError).finally(stop)
+  return withTimeout(clock, SNAPSHOT_TIMEOUT_MS, snapshot, timeoutError).finally(() => stop())
 }
 
 /** Returns the same map for events that don't apply, such as the removal of an unknown share. */
