@@ -1,10 +1,11 @@
 // Tarnbots and rooms in the user's own arrangement, for every list that shows them.
 
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
-import { computerStores } from '@/features/connection/connectionDependencies'
+import { adapterFor, computerStores } from '@/features/connection/connectionDependencies'
 import { cachePerPairing, usePerPairingCache } from '@/features/connection/pairingCache'
-import { useComputerId, useIsComputerConnected } from '@/features/connection/useConnection'
+import { useComputerId, useConnection, useIsComputerConnected } from '@/features/connection/useConnection'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
+import { userRequestOf } from '@/tarn/adapter/activityStatus'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { systemClock } from '@/tarn/clock'
 import { isRoomUnread, roomNeedsAttention } from '@/tarn/tarnbots/tarnbotListPreferences'
@@ -40,11 +41,24 @@ export function useTarnbotRooms(): TarnbotRoomListState {
 export function useTarnbotRoomsForNotifications(enabled: boolean): TarnbotRoomListState {
   const roomsStore = usePerPairingCache(roomsStoreCache)
   const connected = useIsComputerConnected()
+  const { pairing } = useConnection()
   const shouldPoll = !useAppActive() && enabled && connected
-  useEffect(
-    () => (shouldPoll ? systemClock.every(ROOMS_POLL_MS, () => void roomsStore.refresh()) : undefined),
-    [shouldPoll, roomsStore],
-  )
+  useEffect(() => {
+    if (!shouldPoll || !pairing) return
+    const refresh = () => void roomsStore.refresh()
+    const isAnyRoomWaiting = () => roomsStore.snapshot().rooms.some(({ waiting }) => waiting)
+    const stops = [
+      systemClock.every(ROOMS_POLL_MS, refresh),
+      // Android stops timers in the background. So also refresh when a chat, which may belong to a room, needs the user,
+      // and when a waiting room may have continued.
+      adapterFor(pairing).live.onThreadUpdate(thread => {
+        if (userRequestOf(thread) || isAnyRoomWaiting()) refresh()
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [shouldPoll, pairing, roomsStore])
   return useSyncExternalStore(roomsStore.subscribe, roomsStore.snapshot, roomsStore.snapshot)
 }
 
