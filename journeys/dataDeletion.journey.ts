@@ -109,6 +109,8 @@ onPhones('removing a phone clears its notifications', async ({ phone, desktop })
   })
   await expect.poll(() => phone.device.notifications).toHaveLength(1)
   await desktop.request('server.revokeOtherAuthClients', {})
+  // Without timers, the app can't reconnect in the background, so on Android it notices the removal when it returns.
+  if (phone.device.platform === 'android') phone.app.setAppState('active')
   await expect.poll(() => phone.device.notifications).toEqual([])
 })
 

@@ -126,3 +126,26 @@ onPhones(
   },
   ['android'],
 )
+
+onPhones(
+  'a question in a group chat causes a notification, which opens the chat',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/tarnbots')
+    await phone.sees('The night watch')
+    // The app watches for notifications only after its first frame, when it also starts to prefetch data.
+    await desktop.untilReceived('server.tarnCloudAccount.state')
+    phone.app.setAppState('background')
+    await desktop.request('tarnbotRoom.send', {
+      requestId: randomUUID(),
+      roomId: 'room-watch',
+      text: '@Moth several questions',
+      picked: [],
+    })
+    await expect
+      .poll(() => phone.device.notifications)
+      .toContainEqual(expect.objectContaining({ title: 'The night watch', body: 'Needs you' }))
+    phone.app.tapNewestNotification()
+    await phone.sees('Which colour should the lamp have?')
+  },
+)

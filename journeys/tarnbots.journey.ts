@@ -635,9 +635,11 @@ onPhones(
       text: '@Ada hello',
       picked: [],
     })
-    const lists = async () => (await desktop.receivedRequests('tarnbotRoom.list')).length
-    const before = await lists()
-    await expect.poll(lists, { timeout: 30_000 * timeoutFactor }).toBeGreaterThan(before + 1)
+    const lastSenders = async () => {
+      const rooms = (await desktop.request('tarnbotRoom.list')) as { lines: { senderId?: string }[] }[]
+      return rooms.map(({ lines }) => lines.at(-1)?.senderId)
+    }
+    await expect.poll(lastSenders, { timeout: 30_000 * timeoutFactor }).toContain('tarnbot-ada')
     await phone.startAgain()
     await phone.open('/tarnbots')
     await phone.sees(unread)

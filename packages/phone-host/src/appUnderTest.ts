@@ -253,9 +253,12 @@ export class AppUnderTest {
     this.host.localNetworkPermission.answerPrompt(isAllowed)
   }
 
-  /** Moves the app to the background, or back to the foreground. */
+  /** Moves the app to the background, or back to the foreground. In the background, Android stops the app's timers. */
   setAppState(state: 'active' | 'background'): void {
+    const { device, timers } = this.host
+    if (state === 'background' && device.platform === 'android') timers.pause()
     this.host.emitDeviceEvent('appStateDidChange', { app_state: state })
+    if (state === 'active') timers.resume()
   }
 
   /** Ends the app as the system does, without notifying the app first. */
