@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { TarnRpcError, unreachableError } from '@/tarn/link/requestErrors'
+import { SUMMARY_CACHE_MS } from '@/tarn/tarnbots/agentSummaryCache'
 import { settle } from '@/tarn/testing/manualClock'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import type { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
@@ -58,6 +59,26 @@ test("in the background, where Android stops timers, changes don't wait for one"
   await settle()
   expect(titles()).toEqual(['Shutter'])
   expect(reads).toBe(before + 2)
+})
+
+test('in the background, agents at work cause few requests', async () => {
+  const startedAt = new Date(computer.clock.now()).toISOString()
+  const latestTurn = { turnId: 't', state: 'running', startedAt }
+  computer.link.respond('projectAgent.listSummaries', () => ({ summaries: [] }))
+  phone.setAppState('background')
+  await computer.clock.advance(1)
+  const tags = ['projectAgent.listSummaries', 'orchestration.getShellSnapshot']
+  const countBefore = tags.map(tag => computer.link.requestCount(tag))
+  for (let step = 0; step < 300; step++) {
+    const thread = { ...chat('Lamp'), latestTurn, updatedAt: new Date(computer.clock.now()).toISOString() }
+    computer.link.push('orchestration.subscribeShell', { kind: 'thread-upserted', thread })
+    await computer.clock.advance(100)
+  }
+  const [summaries = 0, lists = 0] = tags.map(
+    (tag, index) => computer.link.requestCount(tag) - (countBefore[index] ?? 0),
+  )
+  expect(summaries).toBeLessThanOrEqual(30_000 / SUMMARY_CACHE_MS + 1)
+  expect(lists).toBe(0)
 })
 
 test('refreshes that are requested during a refresh share a single further one', async () => {

@@ -37,7 +37,8 @@ export async function readWorkspaceCatalog(
   // Don't wait for the names of models and the order of pins. The next catalog will contain them.
   if (!models.snapshot()) models.loadModels().catch(() => {})
   const orderMaxAgeMs = Math.max(ORDER_MAX_AGE_MS, live.threads.size * ORDER_MAX_AGE_PER_CHAT_MS)
-  if (live.sidebarOrderOlderThan(orderMaxAgeMs)) live.refreshSidebarOrder().catch(() => {})
+  if (!phone.isInBackground?.() && live.sidebarOrderOlderThan(orderMaxAgeMs))
+    live.refreshSidebarOrder().catch(() => {})
   const [tarnbots] = await Promise.all([computer.tarnbots(previousTarnbots), folders.loadPathsIfMissing()])
 
   const now = phone.clock.now()

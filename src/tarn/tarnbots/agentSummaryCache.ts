@@ -1,5 +1,7 @@
 // Summaries of the computer's project agents. Lists request them in bursts, so the response is cached for a moment.
+import { userRequestOf } from '../adapter/activityStatus'
 import type { ComputerClient } from '../adapter/computerClient'
+import { isBusy } from '../adapter/listedProjectsAndChats'
 import type { Stop } from '../clock'
 import type { RequestOptionsWithTimeout } from '../link/validatedRequests'
 import type { ProjectsAndThreads } from '../live/projectsAndThreads'
@@ -37,12 +39,11 @@ export class AgentSummaryCache {
    */
   getTarnbotSummaries(ignoreCache = false): Promise<ProjectAgentSummary[]> {
     const { cached } = this
-    const { live, phone } = this.computer
     if (cached && !ignoreCache && this.cacheAgeMs(cached) < SUMMARY_CACHE_MS) {
-      const mayBeOutdated = cached.listsAtRequest !== live.snapshot()
-      // In the background, the timer for a later refresh may not run, so request the agents again now.
-      if (!mayBeOutdated || !phone.isInBackground?.()) {
-        if (mayBeOutdated) this.scheduleListRefresh(cached)
+      const { live, phone } = this.computer
+      // In the background, the timer for a later refresh may not run, so request the agents again now if it matters.
+      if (!phone.isInBackground?.() || !this.hasIdleChatChanged(cached)) {
+        if (cached.listsAtRequest !== live.snapshot()) this.scheduleListRefresh(cached)
         return Promise.resolve(cached.tarnbots)
       }
     }
@@ -115,6 +116,19 @@ export class AgentSummaryCache {
 
   private cacheAgeMs({ loadedAt }: CachedSummaries): number {
     return Math.abs(this.computer.phone.clock.now() - loadedAt)
+  }
+
+  /**
+   * Whether a chat that isn't working, or that waits for the user, has changed since the request. Chats that are working
+   * change with every step, which would cause too many requests.
+   */
+  private hasIdleChatChanged({ listsAtRequest }: CachedSummaries): boolean {
+    const { live, phone } = this.computer
+    const now = phone.clock.now()
+    return [...live.snapshot().threads.values()].some(
+      thread =>
+        thread !== listsAtRequest.threads.get(thread.id) && (userRequestOf(thread) || !isBusy(thread, now)),
+    )
   }
 
   /**

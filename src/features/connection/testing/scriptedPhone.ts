@@ -38,6 +38,7 @@ export class ScriptedPhone {
 
   constructor() {
     const { clock, computer } = this
+    computer.adapter.phone.isInBackground = () => this.appState !== 'active'
     const app: AppLifecycle = {
       state: () => this.appState,
       onChange: listener => {
