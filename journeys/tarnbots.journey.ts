@@ -640,6 +640,12 @@ onPhones(
       return rooms.map(({ lines }) => lines.at(-1)?.senderId)
     }
     await expect.poll(lastSenders, { timeout: 30_000 * timeoutFactor }).toContain('tarnbot-ada')
+    if (phone.device.platform === 'ios') {
+      // iPhones still read the rooms. This must not mark the reply as seen.
+      const reads = async () => (await desktop.receivedRequests('tarnbotRoom.list')).length
+      const before = await reads()
+      await expect.poll(reads, { timeout: 30_000 * timeoutFactor }).toBeGreaterThan(before + 1)
+    }
     await phone.startAgain()
     await phone.open('/tarnbots')
     await phone.sees(unread)

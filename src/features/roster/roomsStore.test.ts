@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { RunCommand } from '@/tarn/methods/command'
 import { readValue, type ShapeValidator } from '@/tarn/shapes/shapes'
-import { ManualClock } from '@/tarn/testing/manualClock'
+import { ManualClock, settle } from '@/tarn/testing/manualClock'
+import { sampleThread } from '@/tarn/testing/sampleThreads'
+import { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
 import { ROOMS_POLL_MS, TarnbotRoomsStore } from './roomsStore'
 
 test('sends one request at a time, repeats it after a change, and notifies only if the rooms have changed', async () => {
@@ -41,4 +43,41 @@ test('sends one request at a time, repeats it after a change, and notifies only 
 
   const afterStart = new TarnbotRoomsStore({ clock, command, isAppActive: () => true, computerStore: memory })
   expect(afterStart.snapshot()).toMatchObject({ rooms: [{ id: 'new' }], loaded: false })
+})
+
+test('in the background, rooms are read each time when a chat needs the user, but not for other changes', async () => {
+  const computer = new ScriptedComputer()
+  const { live } = computer.adapter
+  let [isWaiting, reads] = [false, 0]
+  const command = (async () => {
+    reads++
+    return { rooms: [{ id: 'watch', waiting: isWaiting }] }
+  }) as unknown as RunCommand
+  const computerStore = { read: () => null, write: () => {} }
+  const store = new TarnbotRoomsStore({
+    clock: computer.clock,
+    command,
+    isAppActive: () => false,
+    computerStore,
+  })
+  live.onShell(() => {})
+  const updateThread = async (id: string, hasPendingUserInput: boolean) => {
+    isWaiting = id === 'moth' ? hasPendingUserInput : isWaiting
+    const thread = sampleThread({ id, hasPendingUserInput, updatedAt: `${reads}` })
+    computer.link.push('orchestration.subscribeShell', { kind: 'thread-upserted', thread })
+    await settle()
+    return store.snapshot().rooms[0]?.waiting
+  }
+  const stop = store.startPollingInBackground(live)
+  await settle()
+  expect(reads).toBe(1)
+  for (const needsUser of [true, false, true]) {
+    expect(await updateThread('moth', needsUser)).toBe(needsUser)
+    await updateThread('other', false)
+  }
+  expect(reads).toBe(4)
+  stop()
+  await updateThread('moth', false)
+  await computer.clock.advance(ROOMS_POLL_MS)
+  expect(reads).toBe(4)
 })

@@ -1,9 +1,11 @@
 // The rooms of the paired computer, requested every few seconds while a component needs them.
 import { groupChatNames } from '@/features/sessions/chatDialogTitles'
+import { userRequestOf } from '@/tarn/adapter/activityStatus'
 import type { TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { ListenerSet } from '@/tarn/listeners'
+import type { TarnLive } from '@/tarn/live/liveDesktopState'
 import type { RunCommand } from '@/tarn/methods/command'
 import type { ComputerStore } from '@/tarn/perComputerStorage'
 import {
@@ -88,6 +90,28 @@ export class TarnbotRoomsStore {
     return () => {
       this.pollerCount--
       if (this.pollerCount === 0) this.stopPolling()
+    }
+  }
+
+  /**
+   * Refreshes the rooms now and every few seconds, while the app is in the background. Android stops timers there, so
+   * this also refreshes them when a chat, which may belong to a room, needs the user or no longer does.
+   */
+  startPollingInBackground(live: Pick<TarnLive, 'threads' | 'onThreadUpdate'>): Stop {
+    const refresh = () => void this.refresh()
+    const waitingChatIds = new Set([...live.threads.values()].filter(userRequestOf).map(({ id }) => id))
+    refresh()
+    const stops = [
+      this.options.clock.every(ROOMS_POLL_MS, refresh),
+      live.onThreadUpdate(thread => {
+        const wasWaiting = waitingChatIds.delete(thread.id)
+        const isWaiting = userRequestOf(thread) !== null
+        if (isWaiting) waitingChatIds.add(thread.id)
+        if (isWaiting || wasWaiting) refresh()
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
     }
   }
 

@@ -5,13 +5,12 @@ import { adapterFor, computerStores } from '@/features/connection/connectionDepe
 import { cachePerPairing, usePerPairingCache } from '@/features/connection/pairingCache'
 import { useComputerId, useConnection, useIsComputerConnected } from '@/features/connection/useConnection'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
-import { userRequestOf } from '@/tarn/adapter/activityStatus'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { systemClock } from '@/tarn/clock'
 import { isRoomUnread, roomNeedsAttention } from '@/tarn/tarnbots/tarnbotListPreferences'
 import { type RosterSection, rosterSections } from '@/tarn/tarnbots/tarnbotListSections'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
-import { ROOMS_POLL_MS, type TarnbotRoomListState, TarnbotRoomsStore } from './roomsStore'
+import { type TarnbotRoomListState, TarnbotRoomsStore } from './roomsStore'
 import { tarnbotPrefsOf, useTarnbotPrefs } from './tarnbotPrefs'
 
 const roomsStoreCache = cachePerPairing(({ command, computer }) => {
@@ -43,22 +42,10 @@ export function useTarnbotRoomsForNotifications(enabled: boolean): TarnbotRoomLi
   const connected = useIsComputerConnected()
   const { pairing } = useConnection()
   const shouldPoll = !useAppActive() && enabled && connected
-  useEffect(() => {
-    if (!shouldPoll || !pairing) return
-    const refresh = () => void roomsStore.refresh()
-    const isAnyRoomWaiting = () => roomsStore.snapshot().rooms.some(({ waiting }) => waiting)
-    const stops = [
-      systemClock.every(ROOMS_POLL_MS, refresh),
-      // Android stops timers in the background. So also refresh when a chat, which may belong to a room, needs the user,
-      // and when a waiting room may have continued.
-      adapterFor(pairing).live.onThreadUpdate(thread => {
-        if (userRequestOf(thread) || isAnyRoomWaiting()) refresh()
-      }),
-    ]
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }, [shouldPoll, pairing, roomsStore])
+  useEffect(
+    () => (shouldPoll && pairing ? roomsStore.startPollingInBackground(adapterFor(pairing).live) : undefined),
+    [shouldPoll, pairing, roomsStore],
+  )
   return useSyncExternalStore(roomsStore.subscribe, roomsStore.snapshot, roomsStore.snapshot)
 }
 
