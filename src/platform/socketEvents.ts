@@ -38,7 +38,9 @@ export function connectSocketHandlers(socket: WebSocket, handlers: WebSocketEven
     send: text => socket.send(text),
     close() {
       // Remove the handlers, so that the socket reports nothing after this call.
-      socket.onopen = socket.onmessage = socket.onclose = null
+      socket.onmessage = socket.onclose = null
+      // Android ignores `close` while the socket is connecting, so close it again when it opens.
+      socket.onopen = () => socket.close()
       try {
         socket.close()
       } catch {

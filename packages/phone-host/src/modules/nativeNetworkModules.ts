@@ -110,7 +110,11 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
       send: (text: string, id: number) => sockets.get(id)?.send(text),
       sendBinary: (base64: string, id: number) => sockets.get(id)?.send(Buffer.from(base64, 'base64')),
       ping: (id: number) => sockets.get(id)?.ping(),
-      close: (code: number, reason: string | null, id: number) => sockets.get(id)?.close(code, reason ?? ''),
+      close: (code: number, reason: string | null, id: number) => {
+        const socket = sockets.get(id)
+        // Android ignores this call while the socket is connecting.
+        if (!isAndroid || socket?.readyState === WebSocket.OPEN) socket?.close(code, reason ?? '')
+      },
     },
     BlobModule: {
       getConstants: () => ({ BLOB_URI_SCHEME: 'content', BLOB_URI_HOST: 'blobs' }),
