@@ -102,9 +102,11 @@ export class LastMessagePreviews {
   private getOrCreatePendingPreview(threadId: string, stamp: string): PendingPreview {
     const existing = this.pendingByThreadId.get(threadId)
     if (existing?.stamp === stamp) return existing
-    const pending: PendingPreview = { stamp }
+    const { clock, isInBackground } = this.computer.phone
+    // In the background, the timers that end the pause and this wait may not run.
+    const pending: PendingPreview = { stamp, ...(this.isPaused && isInBackground?.() && { isExpired: true }) }
     this.pendingByThreadId.set(threadId, pending)
-    this.computer.phone.clock.after(MAX_PREVIEW_WAIT_MS, () => {
+    clock.after(MAX_PREVIEW_WAIT_MS, () => {
       const isLate =
         this.pendingByThreadId.get(threadId) === pending &&
         this.previewByThreadId.get(threadId)?.stamp !== stamp

@@ -230,6 +230,21 @@ test('in the background, where Android stops timers, a Tarnbot that has just fin
   expect(computer.link.requestCount(LIST_SUMMARIES)).toBe(2)
 })
 
+test('in the background, where no timer ends the pause after a slow read, a Tarnbot is reported without its message', async () => {
+  setThreads(chat('ada', 1))
+  let arrive = (_: unknown) => {}
+  computer.link.respond(READ_THREAD, () => new Promise(resolve => (arrive = resolve)))
+  await readRows()
+  await computer.clock.advance(SLOW_PREVIEW_THRESHOLD_MS)
+  arrive({ thread: { messages: [{ role: 'assistant', text: 'Good morning' }] } })
+  await settle()
+  setThreads(chat('ada', 2, false))
+  expect(await readRows()).toEqual(['working - 2'])
+  computer.adapter.phone.isInBackground = () => true
+  setThreads(chat('ada', 3))
+  expect(await readRows()).toEqual(['idle - 3'])
+})
+
 test('a failed request removes no Tarnbots, and older computers have none', async () => {
   setThreads(chat('ada', 1))
   await readRows()
