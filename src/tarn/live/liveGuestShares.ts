@@ -1,6 +1,7 @@
 // Threads that are shared with guests. Each thread has at most one share.
 import { type Clock, type Stop, withTimeout } from '../clock'
-import { deliveryStatus, invalidResponseError, timeoutError } from '../link/requestErrors'
+import type { LongRunningActionCallbacks } from '../link/desktopRpcLink'
+import { deliveryStatus, type TarnRpcError, timeoutError } from '../link/requestErrors'
 import { openStream } from '../link/validatedRequests'
 import { LiveState } from './liveState'
 import type { StreamingLink } from './openThread'
@@ -31,24 +32,26 @@ export const createLiveGuestShareStore = (
 const isSnapshot = ({ type }: GuestShareEvent) => type === 'snapshot'
 
 /**
- * The computer sends the complete list only when a stream begins, so this opens another stream. If the connection is
- * lost, it tries once more. If the computer's version of Tarn doesn't know guest shares, it fails at once.
+ * The computer sends the complete list only when a stream begins, so this opens another stream. It is first sent as an
+ * action, which fails at once if the computer's version of Tarn doesn't know guest shares. If the computer is busy or the
+ * connection is lost, a stream follows that restarts by itself.
  */
 async function readSnapshot(link: StreamingLink, clock: Clock): Promise<GuestShareEvent> {
   let stop: Stop = () => {}
-  const readFirstSnapshot = () =>
-    new Promise<GuestShareEvent>((resolve, reject) => {
+  const readFirstSnapshot = (action?: LongRunningActionCallbacks) =>
+    new Promise<GuestShareEvent>(resolve => {
       const onItems = (items: readonly GuestShareEvent[]) => {
         const snapshot = items.find(isSnapshot)
         if (snapshot) resolve(snapshot)
       }
-      stop = openStream(link, 'guestShare.subscribe', {}, guestShareEventShape, onItems, {
-        onEnd: failure => reject(failure ?? invalidResponseError()),
-      })
+      stop = openStream(link, 'guestShare.subscribe', {}, guestShareEventShape, onItems, action)
     })
-  const snapshot = readFirstSnapshot().catch(failure => {
-    if (deliveryStatus(failure) !== 'unsure') throw failure
-    return readFirstSnapshot()
+  const snapshot = new Promise<GuestShareEvent>((resolve, reject) => {
+    const onEnd = (failure: TarnRpcError | null) => {
+      if (failure && deliveryStatus(failure) === 'refused') reject(failure)
+      else resolve(readFirstSnapshot())
+    }
+    readFirstSnapshot({ onEnd }).then(resolve)
   })
   return withTimeout(clock, SNAPSHOT_TIMEOUT_MS, snapshot, timeoutError).finally(() => stop())
 }
