@@ -3,6 +3,8 @@ import { execFileSync } from 'node:child_process'
 import {
   appendFileSync,
   chmodSync,
+  existsSync,
+  mkdirSync,
   mkdtempSync,
   renameSync,
   rmSync,
@@ -13,7 +15,7 @@ import {
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import type { CommandParams, CommandResult, ComputerCommandName } from '../methods/command'
 import { pairedAdapter } from '../testing/pairedAdapter'
@@ -148,6 +150,34 @@ test('stages all shown files, including one in conflict, but no file that was ad
   writeFileSync(pathOf('.env'), 'SECRET=1\n')
   await request('project.gitAction', { projectId, action: 'stageAll', paths })
   expect(git('diff', '--cached', '--name-only')).toBe('README.md\n')
+})
+
+test('what the user stages or checks out while a slow commit is running, happens after the commit', async () => {
+  git('branch', 'storm')
+  for (const name of ['notes.md', 'later.md']) writeFileSync(pathOf(name), 'Light\n')
+  await request('project.gitAction', { projectId, action: 'stage', paths: ['notes.md'] })
+  const seen = await branch()
+  const files = (await changes()).flatMap(({ stagedVersion }) => stagedVersion ?? [])
+  const pressCommit = () =>
+    request('project.gitAction', { projectId, action: 'commit', message: 'Light it', seen, files })
+  const hook = pathOf('.git/hooks/pre-commit')
+  mkdirSync(path.dirname(hook), { recursive: true })
+  writeFileSync(hook, '#!/bin/sh\ntouch .git/hook-runs\nsleep 0.5\n', { mode: 0o755 })
+  const running = pressCommit()
+  await vi.waitFor(() => expect(existsSync(pathOf('.git/hook-runs'))).toBe(true))
+  await Promise.all([
+    running,
+    // The user has left and reopened the page, which still shows the files as staged.
+    pressCommit(),
+    request('project.gitAction', { projectId, action: 'stage', paths: ['later.md'] }),
+    request('project.gitAction', { projectId, action: 'checkout', branch: 'storm', seen }),
+  ]).finally(() => rmSync(hook))
+  expect(git('log', '--format=', '--name-only', 'origin/main..main')).toBe('notes.md\n')
+  expect([git('branch', '--show-current'), git('diff', '--cached', '--name-only')]).toEqual([
+    'storm\n',
+    'later.md\n',
+  ])
+  git('switch', '--quiet', 'main')
 })
 
 test('pushes the commit that was shown, or nothing', async () => {

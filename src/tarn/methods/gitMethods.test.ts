@@ -146,6 +146,52 @@ test('returns the branch status even if the list of branches fails, and ignores 
 describe('actions', () => {
   beforeEach(() => computer.link.respond('git.status', () => ({ branch: 'sale' })))
 
+  test("actions wait for earlier changes of the same folder's files, even if these fail, and only for them", async () => {
+    const refusals: (() => void)[] = []
+    computer.link.respond(
+      'git.stageFiles',
+      () => new Promise((_, reject) => refusals.push(() => reject(new Error('index.lock exists')))),
+    )
+    computer.link.respond('git.summarizeDiff', () => new Promise(() => {}))
+    const staging = [runAction('stage'), runAction('stage')].map(done => done.catch(() => 'refused'))
+    void runAction('generate')
+    const checkout = runAction('checkout', { branch: 'main' })
+    await runAction('checkout', { branch: 'zoo', worktreePath: '/copies/zoo' })
+    const sentTags = () =>
+      computer.link.requests
+        .filter(({ tag, payload }) => recordOrEmpty(payload).cwd === ROOT && !/status|list/.test(tag))
+        .map(({ tag }) => tag)
+    expect(sentTags()).toEqual(['git.stageFiles'])
+    refusals[0]?.()
+    await settle()
+    expect(sentTags()).toEqual(['git.stageFiles', 'git.stageFiles'])
+    refusals[1]?.()
+    await checkout
+    expect(await Promise.all(staging)).toEqual(['refused', 'refused'])
+    expect(sentTags().slice(2).sort()).toEqual(['git.checkout', 'git.summarizeDiff'])
+  })
+
+  test.each([
+    [5000, true],
+    [9000, false],
+  ])(
+    'if the connection was lost during a commit of %i ms, the next checkout is sent: %s',
+    async (ms, isSent) => {
+      computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
+      const commit = runAction('commit', { message: 'Sell lamps' })
+      const staging = runAction('stage')
+      const checkout = runAction('checkout', { branch: 'main' }).then(
+        () => true,
+        () => false,
+      )
+      await computer.clock.advance(ms)
+      computer.switchConnection()
+      computer.link.push('git.runStackedAction', { kind: 'action_finished', result: {} })
+      await Promise.all([commit, staging])
+      expect([await checkout, requestsOf('git.checkout').length > 0]).toEqual([isSent, isSent])
+    },
+  )
+
   test('a slow commit is made only once, and repeated requests with its id return its result', async () => {
     computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
     const first = runAction('commit', { message: ' Sell lamps\n' }, 'one')
