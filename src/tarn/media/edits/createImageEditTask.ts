@@ -10,6 +10,8 @@ import type { IdempotencyKeyStore } from './idempotencyKeyStore'
 import { ImageEditFailedError, type ImageEditTask } from './imageEditRunner'
 
 export const EDIT_POLL_MS = 1500
+/** Loading the original picture takes at most this time, unless the phone sleeps in the meantime. */
+const MAX_PREPARATION_MS = 180_000
 
 interface ServiceEditOptions extends Pick<ImageEditTask, 'versionId' | 'serializedEdit'> {
   client: MediaClient
@@ -31,11 +33,14 @@ export function createImageEditTask({
   let request: ImageEditRequest | null = null
   let job: MediaJob | null = null
   const run = async () => {
-    const requestedAt = client.phone.clock.now()
+    const { clock } = client.phone
+    const requestedAt = clock.now()
     try {
       if (!job) {
         request ??= { ...(await prepare()), idempotencyKey: keys.getOrCreateKey(serializedEdit) }
-        job = await generateOrEditMedia(client, request, undefined, requestedAt)
+        // The time limit for starting the job begins now. If the phone has slept, it began earlier and is over.
+        const hasSlept = clock.now() - requestedAt > MAX_PREPARATION_MS
+        job = await generateOrEditMedia(client, request, undefined, hasSlept ? requestedAt : clock.now())
         onStarted()
       }
       const finishedJob = await waitForMediaJob(client, job, { pollMs: EDIT_POLL_MS })

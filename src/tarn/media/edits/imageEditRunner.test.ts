@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { delay } from '../../clock'
 import { ComputerStores } from '../../perComputerStorage'
 import { ManualClock } from '../../testing/manualClock'
 import { createMapStore } from '../../testing/outgoingPhone'
@@ -40,10 +41,13 @@ beforeEach(() => {
   edits = new ImageEditRunner()
 })
 
-function startEdit(onStarted = () => {}, serializedEdit = 'red'): void {
+function startEdit(onStarted = () => {}, serializedEdit = 'red', preparationMs = 0): void {
   const phone = { clock, newId: () => `tarn_${++ids}`, fetch: service.fetch as never }
   const client: MediaClient = { origin: 'http://computer', bearer: 'key', phone }
-  const prepare = async () => ({ prompt: 'A red lighthouse', modelId: 'brush' })
+  const prepare = async () => {
+    if (preparationMs > 0) await delay(clock, preparationMs)
+    return { prompt: 'A red lighthouse', modelId: 'brush' }
+  }
   const keys = new IdempotencyKeyStore(new ComputerStores(createMapStore(stored)).of('home'), phone)
   edits.startEdit(
     'harbour',
@@ -126,6 +130,17 @@ test('doesn’t start an edit when the phone wakes up if it fell asleep before t
   clock.adjust(3_600_000)
   await clock.advance(10_000)
   expect([edits.editStateOf('harbour').isRunning, service.jobs.size]).toEqual([false, 0])
+})
+
+test.each([
+  ['starts an edit even if loading the picture took 100 seconds', 0, 1],
+  ["doesn't start an edit if the phone slept while the picture was loading", 3_600_000, 0],
+])('%s', async (_, sleepMs, jobCount) => {
+  startEdit(undefined, undefined, 100_000)
+  await clock.advance(50_000)
+  clock.adjust(sleepMs)
+  await clock.advance(51_000)
+  expect(service.jobs.size).toBe(jobCount)
 })
 
 test.each([
