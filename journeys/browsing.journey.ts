@@ -288,9 +288,16 @@ test('files in the library can be renamed, moved, deleted and restored', async (
       .last()
       .click()
   }
-  await tapFileAction('Night log.md', 'Rename')
-  await page.getByRole('textbox').fill('Winter log')
-  await page.getByTestId('text-prompt-sheet').getByRole('button', { name: 'Rename', exact: true }).click()
+  const rename = async (currentName: string, newName: string) => {
+    await tapFileAction(currentName, 'Rename')
+    await expect(page.getByRole('textbox')).toHaveValue(currentName)
+    await page.getByRole('textbox').fill(newName)
+    await page.getByTestId('text-prompt-sheet').getByRole('button', { name: 'Rename', exact: true }).click()
+    await expect(page.getByTestId('text-prompt-sheet')).toBeHidden()
+  }
+  // The file keeps its extension, so this changes nothing.
+  await rename('Night log.md', 'Night log')
+  await rename('Night log.md', 'Winter log')
   await expect(page.getByRole('button', { name: 'Winter log.md', exact: true })).toBeVisible()
   await tapFileAction('Winter log.md', 'Move to Harbour')
   await page.getByRole('button', { name: 'Harbour 3' }).click()

@@ -205,7 +205,10 @@ async function renameFile({ id, name }: LibraryEntry, change: ChangeFileLibraryF
   const typed = await promptText({ title: t('Rename file'), initial: name, confirm: t('Rename'), draft })
   if (!typed) return
   const title = keepExtension(name, typed)
-  if (title === name) return
+  if (title === name) {
+    draft.removeAnswer(typed)
+    return
+  }
   await change("Couldn't rename the file", async command => {
     await command('library.rename', { id, title })
     draft.removeAnswer(typed)
