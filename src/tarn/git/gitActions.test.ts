@@ -111,6 +111,15 @@ test('if only the new name of a moved file is staged, the deletion of the old on
   expect(await changes()).toEqual([])
 })
 
+test('if a moved file is rewritten after staging, only its new name is listed', async () => {
+  git('mv', 'README.md', 'GUIDE.md')
+  writeFileSync(pathOf('GUIDE.md'), 'Rewritten\n')
+  expect(await changes()).toMatchObject([{ relative: 'GUIDE.md', staged: true, unstaged: true }])
+  await request('project.gitAction', { projectId, action: 'stageAll', paths: ['GUIDE.md'] })
+  await commit(await changes())
+  expect(await changes()).toEqual([])
+})
+
 test('a staged change is still listed after its file was restored in the folder, until the restored file is staged', async () => {
   appendFileSync(pathOf('README.md'), 'SECRET=1\n')
   git('add', 'README.md')

@@ -79,7 +79,13 @@ export const gitModule = {
       // stage the deletion.
       const isHalfStagedMove = ({ relative, movedFrom }: ChangedFile) =>
         movedFrom !== undefined && unstagedPaths.has(movedFrom) && !unstagedPaths.has(relative)
-      const current = changed.map(file => (isHalfStagedMove(file) && stagedByPath.get(file.relative)) || file)
+      // If a moved file is rewritten after staging, git lists its old name as deleted, although nothing is left to stage.
+      const stagedOldNames = new Set(staged.map(({ movedFrom }) => movedFrom))
+      const isStagedDeletion = ({ relative, status }: ChangedFile) =>
+        status === 'deleted' && stagedOldNames.has(relative) && !unstagedPaths.has(relative)
+      const current = changed
+        .filter(file => !isStagedDeletion(file))
+        .map(file => (isHalfStagedMove(file) && stagedByPath.get(file.relative)) || file)
       // Include staged files, even if their change has been undone in the folder.
       const files = withStatusOnly([...current, ...staged, ...unstaged], status.workingTree.files)
       return {
