@@ -45,7 +45,10 @@ const TYPE_BY_MODE = new Map([
 ] as const)
 const RENAME_FROM = 'rename from '
 const RENAME_TO = 'rename to '
-/** Start of the only line that git writes about a file with merge conflicts in the patch of staged changes. */
+/**
+ * Start of the line that git writes about a file with merge conflicts if it shows no diff for it. In the patch of staged
+ * changes, this is every such file.
+ */
 const UNMERGED_PREFIX = '* Unmerged path '
 const BYTE_ORDER_MARK = '\ufeff'
 
@@ -90,6 +93,19 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
   }
   for (const file of files) removeByteOrderMark(file)
   return files
+}
+
+/**
+ * Returns the files with merge conflicts that have no diff in the patch, for example because they were deleted on one of
+ * the two branches. Git doesn't quote their names.
+ */
+export function unmergedFilesWithoutDiff(patch: string): ChangedFile[] {
+  if (!patch.includes(UNMERGED_PREFIX)) return []
+  return patch.split('\n').flatMap((line): ChangedFile[] => {
+    if (!line.startsWith(UNMERGED_PREFIX)) return []
+    const relative = line.slice(UNMERGED_PREFIX.length)
+    return [{ relative, status: 'modified', additions: 0, deletions: 0, lines: [] }]
+  })
 }
 
 /**

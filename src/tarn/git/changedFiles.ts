@@ -1,6 +1,6 @@
 // Reads the changed files of a working folder from git's unified diff.
 import type { ComputerClient } from '../adapter/computerClient'
-import { type ChangedFile, parseUnifiedPatch } from '../files/unifiedPatch'
+import { type ChangedFile, parseUnifiedPatch, unmergedFilesWithoutDiff } from '../files/unifiedPatch'
 import type { RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { createMemo, type MemoizeByKey } from '../memo'
 import { or, record, text } from '../shapes/shapes'
@@ -44,5 +44,7 @@ export async function changedFiles(
   const { patch } = await computer.query('git.readWorkingTreeDiff', { cwd, scope }, diffResponse, options)
   const cache = patchCaches.get(computer) ?? createMemo(MAX_CACHED_PATCHES)
   patchCaches.set(computer, cache)
-  return cache(patch, () => parseUnifiedPatch(patch))
+  const files = cache(patch, () => parseUnifiedPatch(patch))
+  // The user has to stage these files, too. Otherwise, every commit would fail.
+  return scope === 'unstaged' ? [...files, ...unmergedFilesWithoutDiff(patch)] : files
 }

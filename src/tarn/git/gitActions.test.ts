@@ -161,6 +161,22 @@ test('stages all shown files, including one in conflict, but no file that was ad
   expect(git('diff', '--cached', '--name-only')).toBe('README.md\n')
 })
 
+test('a changed file that the merged branch has deleted can be staged, and then the merge can be committed', async () => {
+  git('switch', '--quiet', '--force-create', 'other')
+  git('rm', '--quiet', 'README.md')
+  writeFileSync(pathOf('notes.md'), 'Light\n')
+  git('add', '.')
+  git('commit', '--quiet', '--message', 'Other')
+  git('switch', '--quiet', 'main')
+  writeFileSync(pathOf('README.md'), 'Main\n')
+  git('commit', '--quiet', '--all', '--message', 'Main')
+  expect(() => git('merge', 'other')).toThrow()
+  expect(await findChange('README.md')).toMatchObject({ status: 'modified', staged: false, unstaged: true })
+  await request('project.gitAction', { projectId, action: 'stage', paths: ['README.md'] })
+  await commit(await changes())
+  expect([await changes(), git('show', 'HEAD:README.md')]).toEqual([[], 'Main\n'])
+})
+
 test('what the user stages or checks out while a slow commit is running, happens after the commit', async () => {
   git('branch', 'storm')
   for (const name of ['notes.md', 'later.md']) writeFileSync(pathOf(name), 'Light\n')
