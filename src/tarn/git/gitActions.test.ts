@@ -205,6 +205,24 @@ test('what the user stages or checks out while a slow commit is running, happens
   git('switch', '--quiet', 'main')
 })
 
+test('switches to a new branch even if it can’t be published, but not to a branch that existed before', async () => {
+  const origin = git('remote', 'get-url', 'origin').trim()
+  git('remote', 'set-url', 'origin', '/nowhere')
+  const create = async () =>
+    request('project.gitAction', {
+      ...{ projectId, action: 'createBranch', branch: 'gale', seen: await branch() },
+    })
+  try {
+    await expect(create()).rejects.toThrow('created the branch and switched to it, but couldn’t publish it')
+    expect((await branch()).branch).toBe('gale')
+    git('switch', '--quiet', 'main')
+    await expect(create()).rejects.toThrow('already exists')
+    expect((await branch()).branch).toBe('main')
+  } finally {
+    git('remote', 'set-url', 'origin', origin)
+  }
+})
+
 test('pushes the commit that was shown, or nothing', async () => {
   writeFileSync(pathOf('README.md'), 'Light\n')
   git('commit', '--quiet', '--all', '--message', 'Light')

@@ -2,7 +2,7 @@
 
 import { type TextKey, t } from '@/i18n'
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
-import { branchesOf, clearBranchListCache } from '../adapter/branchLists'
+import { type BranchRecord, branchesOf, clearBranchListCache } from '../adapter/branchLists'
 import type { ComputerClient } from '../adapter/computerClient'
 import { expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import { type GitStatus, gitStatusShape } from '../adapter/gitStatus'
@@ -169,22 +169,29 @@ export async function runGitAction(
       const branch = request.branch.trim()
       if (!branch) throw refusedError('Branch name is required.')
       const isNew = request.action === 'createBranch'
-      const hasRemote =
-        isNew &&
-        (await branchesOf(computer, cwd, SEND_PROMPTLY).then(
-          list => list.hasOriginRemote,
-          failure => {
+      const previousList = isNew
+        ? await branchesOf(computer, cwd, { fresh: true, ...SEND_PROMPTLY }).catch(failure => {
             if (deliveryStatus(failure) === 'not sent') throw failure
-            return false
-          },
-        ))
+            return null
+          })
+        : null
+      const hasRemote = previousList?.hasOriginRemote === true
       if (hasRemote) await expectSameCommits(computer, { cwd, projectId }, request.seen)
       else await expectSameBranch(computer, cwd, request.seen)
+      let isPublishingRefused = false
       if (isNew) {
         const newBranch = { branch, ...(hasRemote && { publish: true }) }
-        await sendGitCommand('git.createBranch', 'checkout', newBranch, async () => {
-          const { branches } = await branchesOf(computer, cwd, { fresh: true })
-          return branches.some(({ name }) => name === branch)
+        const isNewBranch = ({ name }: BranchRecord) => name === branch
+        const isCreated = async () =>
+          (await branchesOf(computer, cwd, { fresh: true })).branches.some(isNewBranch)
+        await sendGitCommand('git.createBranch', 'checkout', newBranch, isCreated).catch(async failure => {
+          // The computer first creates the branch, then publishes it. If only the second step failed, continue.
+          isPublishingRefused =
+            hasRemote &&
+            deliveryStatus(failure) === 'refused' &&
+            !previousList.branches.some(isNewBranch) &&
+            (await isCreated().catch(() => false))
+          if (!isPublishingRefused) throw failure
         })
       }
       const isCheckedOut = async () => (await fetchStatus(computer, cwd)).branch === branch
@@ -198,6 +205,10 @@ export async function runGitAction(
       } finally {
         clearBranchListCache(computer)
       }
+      if (isPublishingRefused)
+        throw new PartialFailureError(
+          'Your computer created the branch and switched to it, but couldn’t publish it. Try again with “Publish Branch”.',
+        )
       return {}
     }
   }

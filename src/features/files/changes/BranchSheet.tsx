@@ -5,6 +5,7 @@ import { useRemote } from '@/features/connection/useRemote'
 import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useLanguage } from '@/i18n'
 import type { BranchRecord } from '@/tarn/adapter/branchLists'
+import { PartialFailureError } from '@/tarn/link/requestErrors'
 import type { GitStatusSummary, ProjectOrWorktree } from '@/tarn/methods/gitMethods'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -62,6 +63,7 @@ export function BranchSheet({ open, onClose, folder, git, status, onBranchChange
     void run(
       failure => {
         tell(title, failure)
+        if (failure instanceof PartialFailureError) removeSent(branch)
         void refresh()
         void refreshFrozenValues()
       },
