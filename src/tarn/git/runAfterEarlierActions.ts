@@ -1,7 +1,7 @@
 // Runs the git actions of a folder one after another. Otherwise, a commit whose hooks take some seconds would include
 // files that are staged in the meantime, or end up on a branch that is checked out in the meantime.
 import type { ComputerClient } from '../adapter/computerClient'
-import { ActionNotPerformedError } from '../link/requestErrors'
+import { ActionNotPerformedError, deliveryStatus } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import { isSameChange } from './changedFiles'
 import type { GitAction, GitActionResult } from './gitActions'
@@ -9,6 +9,8 @@ import type { GitAction, GitActionResult } from './gitActions'
 interface PendingAction {
   action: GitAction
   done: Promise<GitActionResult>
+  /** The commit that the action waits for. */
+  earlierCommit: Promise<GitActionResult> | undefined
 }
 
 /** The latest unfinished action of each folder that changes the staged files or the branch. */
@@ -30,16 +32,23 @@ export function runAfterEarlierActions(
   const { clock } = computer.phone
   const requestedAt = clock.now()
   const isUninterrupted = computer.live.sync.createConnectionContinuityCheck()
-  const runIfNotTooLate = () => {
-    // If the connection was lost, the user may have stopped waiting. Staging files late does no harm.
+  const earlierCommit = previous?.action.action === 'commit' ? previous.done : previous?.earlierCommit
+  const runUnlessConnectionWasLost = async () => {
+    // If the outcome of the commit is unknown, its hooks may still be running.
+    const mayCommitStillRun = await earlierCommit?.then(
+      () => false,
+      failure => deliveryStatus(failure) === 'unsure',
+    )
+    // After a lost connection, the user may have stopped waiting. Staging files late does no harm.
     const isTooLate = clock.now() - requestedAt > MAX_SEND_DELAY_MS && !isUninterrupted()
-    if (isTooLate && !/^(un)?stage/.test(action.action)) throw new ActionNotPerformedError()
+    if (mayCommitStillRun || (isTooLate && !/^(un)?stage/.test(action.action)))
+      throw new ActionNotPerformedError()
     return run()
   }
-  const done = previous ? previous.done.then(runIfNotTooLate, runIfNotTooLate) : run()
+  const done = previous ? previous.done.then(runUnlessConnectionWasLost, runUnlessConnectionWasLost) : run()
   if (!changesFilesOrBranch(action)) return done
 
-  const pending = { action, done }
+  const pending = { action, done, earlierCommit }
   pendingByFolder.set(folder, pending)
   const remove = () => {
     if (pendingByFolder.get(folder) === pending) pendingByFolder.delete(folder)

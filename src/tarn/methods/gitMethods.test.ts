@@ -192,6 +192,20 @@ describe('actions', () => {
     },
   )
 
+  test("doesn't stage files for the next commit if the connection is lost while a commit may still be running", async () => {
+    const files = [{ path: 'in', insertions: 1, deletions: 0 }]
+    computer.link.respond('git.status', () => ({ branch: 'sale', workingTree: { files } }))
+    computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
+    const actions = [runAction('commit', { message: 'Sell lamps' }), runAction('stage'), runAction('unstage')]
+    const failures = Promise.all(actions.map(action => action.catch(failure => failure.delivery)))
+    await settle()
+    computer.link.endStream('git.runStackedAction')
+    expect(await failures).toEqual(['unsure', 'not sent', 'not sent'])
+    expect([requestsOf('git.stageFiles'), requestsOf('git.unstageFiles')]).toEqual([[], []])
+    await runAction('stage')
+    expect(requestsOf('git.stageFiles')).toHaveLength(1)
+  })
+
   test('a slow commit is made only once, and repeated requests with its id return its result', async () => {
     computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
     const first = runAction('commit', { message: ' Sell lamps\n' }, 'one')
