@@ -75,6 +75,8 @@ export const zh_files: Readonly<Record<string, string>> = {
     '分支已创建，但电脑没有切换过去。请在列表中选择它。',
   'Your computer created the branch and switched to it, but couldn’t publish it. Try again with “Publish Branch”.':
     '电脑已创建并切换到该分支，但无法发布它。请点按“发布分支”重试。',
+  'A commit is still running on your computer. Try again when it has finished.':
+    '电脑上的提交仍在进行。请等它完成后再试。',
   'Nothing is staged to commit.': '没有已暂存的内容可以提交。',
   'The staged files have changed. Review them and try again.': '已暂存的文件有变化。请查看后重试。',
   '“{name}” has changed since you viewed it. Review it and try again.':

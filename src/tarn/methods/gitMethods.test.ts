@@ -146,64 +146,46 @@ test('returns the branch status even if the list of branches fails, and ignores 
 describe('actions', () => {
   beforeEach(() => computer.link.respond('git.status', () => ({ branch: 'sale' })))
 
-  test("actions wait for earlier changes of the same folder's files, even if these fail, and only for them", async () => {
-    const refusals: (() => void)[] = []
-    computer.link.respond(
-      'git.stageFiles',
-      () => new Promise((_, reject) => refusals.push(() => reject(new Error('index.lock exists')))),
-    )
-    computer.link.respond('git.summarizeDiff', () => new Promise(() => {}))
-    const staging = [runAction('stage'), runAction('stage')].map(done => done.catch(() => 'refused'))
-    void runAction('generate')
-    const checkout = runAction('checkout', { branch: 'main' })
-    await runAction('checkout', { branch: 'zoo', worktreePath: '/copies/zoo' })
-    const sentTags = () =>
-      computer.link.requests
-        .filter(({ tag, payload }) => recordOrEmpty(payload).cwd === ROOT && !/status|list/.test(tag))
-        .map(({ tag }) => tag)
-    expect(sentTags()).toEqual(['git.stageFiles'])
-    refusals[0]?.()
-    await settle()
-    expect(sentTags()).toEqual(['git.stageFiles', 'git.stageFiles'])
-    refusals[1]?.()
-    await checkout
-    expect(await Promise.all(staging)).toEqual(['refused', 'refused'])
-    expect(sentTags().slice(2).sort()).toEqual(['git.checkout', 'git.summarizeDiff'])
-  })
-
+  const endStream = () => computer.link.endStream('git.runStackedAction')
+  const endCommit = (event: object) => computer.link.push('git.runStackedAction', event)
   test.each([
-    [5000, true],
-    [9000, false],
-  ])(
-    'if the connection was lost during a commit of %i ms, the next checkout is sent: %s',
-    async (ms, isSent) => {
-      computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
-      const commit = runAction('commit', { message: 'Sell lamps' })
-      const staging = runAction('stage')
-      const checkout = runAction('checkout', { branch: 'main' }).then(
-        () => true,
-        () => false,
-      )
-      await computer.clock.advance(ms)
-      computer.switchConnection()
-      computer.link.push('git.runStackedAction', { kind: 'action_finished', result: {} })
-      await Promise.all([commit, staging])
-      expect([await checkout, requestsOf('git.checkout').length > 0]).toEqual([isSent, isSent])
-    },
-  )
-
-  test("doesn't stage files for the next commit if the connection is lost while a commit may still be running", async () => {
+    ['refused by a hook', 'staged', () => endCommit({ kind: 'action_failed', message: 'hook said no' })],
+    [
+      'interrupted by a lost connection, so its hooks may still be running',
+      'The connection was lost',
+      endStream,
+    ],
+    ['never confirmed', 'A commit is still running', () => computer.clock.advance(30_000)],
+  ])('staging waits for a running commit. If the commit is %s: "%s"', async (_, outcome, happen) => {
+    computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
     const files = [{ path: 'in', insertions: 1, deletions: 0 }]
     computer.link.respond('git.status', () => ({ branch: 'sale', workingTree: { files } }))
-    computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
-    const actions = [runAction('commit', { message: 'Sell lamps' }), runAction('stage'), runAction('unstage')]
-    const failures = Promise.all(actions.map(action => action.catch(failure => failure.delivery)))
+    const stage = async (id: string): Promise<string> => {
+      const response = await runAction('stage', {}, id).catch(failure => failure)
+      if (recordOrEmpty(response).pending) return stage(id)
+      return response instanceof Error ? response.message : 'staged'
+    }
+    runAction('commit', { message: 'Sell lamps' }).catch(() => {})
+    const staging = [stage('one'), stage('two')]
+    await runAction('stage', { worktreePath: '/copies/zoo' })
     await settle()
-    computer.link.endStream('git.runStackedAction')
-    expect(await failures).toEqual(['unsure', 'not sent', 'not sent'])
-    expect([requestsOf('git.stageFiles'), requestsOf('git.unstageFiles')]).toEqual([[], []])
-    await runAction('stage')
-    expect(requestsOf('git.stageFiles')).toHaveLength(1)
+    expect(requestsOf('git.stageFiles')).toMatchObject([{ payload: { cwd: '/copies/zoo' } }])
+    await happen()
+    for (const result of await Promise.all(staging)) expect(result).toContain(outcome)
+    expect(requestsOf('git.stageFiles')).toHaveLength(outcome === 'staged' ? 3 : 1)
+  })
+
+  test('pushing, creating a pull request and writing a message needn’t wait for a running commit', async () => {
+    computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
+    computer.link.respond('git.summarizeDiff', () => ({ summary: 'Sell lamps' }))
+    for (const action of ['commit', 'sync', 'pr']) void runAction(action, { message: 'Sell lamps' })
+    expect(await runAction('generate')).toEqual({ message: 'Sell lamps' })
+    await settle()
+    expect(
+      runningActions()
+        .map(({ payload }) => recordOrEmpty(payload).action)
+        .sort(),
+    ).toEqual(['commit', 'create_pr', 'push'])
   })
 
   test('a slow commit is made only once, and repeated requests with its id return its result', async () => {

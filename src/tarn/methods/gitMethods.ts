@@ -9,7 +9,7 @@ import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
 import { changedFiles } from '../git/changedFiles'
 import { type BranchStatus, fetchBranchCommit, type GitAction, runGitAction } from '../git/gitActions'
 import { gitFailure } from '../git/gitFailure'
-import { runAfterEarlierActions } from '../git/runAfterEarlierActions'
+import { runAfterCommit } from '../git/runAfterCommit'
 import { runOrJoinAction } from '../git/runOrJoinAction'
 import { deliveryStatus, ProjectGoneError, type TarnRpcError, WorktreeGoneError } from '../link/requestErrors'
 import { done } from '../link/validatedRequests'
@@ -144,17 +144,13 @@ export const gitModule = {
       { projectId, worktreePath, ...action }: ProjectOrWorktree & GitAction,
       commandId: string,
     ) {
-      const run = async () => {
+      return runOrJoinAction(computer, commandId, async () => {
         const cwd = await computer.cwd(projectId, worktreePath)
-        return runGitAction(computer, { cwd, projectId, actionId: commandId }, action).catch(
-          async failure => {
-            throw (await missingGitError(computer, cwd, worktreePath, failure)) ?? failure
-          },
-        )
-      }
-      return runOrJoinAction(computer, commandId, () =>
-        runAfterEarlierActions(computer, worktreePath || projectId, action, run),
-      )
+        const run = () => runGitAction(computer, { cwd, projectId, actionId: commandId }, action)
+        return runAfterCommit(computer, cwd, action, run).catch(async failure => {
+          throw (await missingGitError(computer, cwd, worktreePath, failure)) ?? failure
+        })
+      })
     },
   },
 } satisfies FeatureModule

@@ -39,7 +39,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
   const { data } = changes
   const error = changes.error && plainFailure(changes.error)
   const git = useProjectGit(folder)
-  const { files, getRows, busy, stage, stageAll } = useStaging(
+  const { files, getRows, busy, stage, stageAll, runAfterStaging } = useStaging(
     data?.files ?? NO_FILES,
     !useIsComputerConnected() || changes.error !== null,
     git.run,
@@ -118,7 +118,7 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
           open={isCommitSheetOpen}
           onClose={() => setCommitSheetOpen(false)}
           draftScope={`${folder.projectId}:${folder.worktreePath ?? ''}`}
-          git={git}
+          git={{ ...git, run: runAfterStaging }}
           staged={stagedFiles}
           changed={files}
           viewedFiles={viewedFiles}

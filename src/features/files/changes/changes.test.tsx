@@ -84,6 +84,8 @@ test('pressing a file shows it as staged immediately, and the last press wins ev
   expect([stagedPaths(), gitRuns[0]?.action]).toEqual([['a'], { action: 'stage', paths: ['a'] }])
   await pressFile('a')
   expect(stagedPaths()).toEqual([])
+  // Git can't change the staged files twice at the same time.
+  expect(gitRuns).toHaveLength(1)
   await act(async () => gitRuns[0]?.fail(new Error('locked')))
   expect(gitRuns[1]?.action).toEqual({ action: 'unstage', paths: ['a'] })
   await act(async () => gitRuns[1]?.done())
@@ -102,6 +104,20 @@ test('undoes the change if git fails, and otherwise keeps it until the next list
   await act(async () => gitRuns[1]?.done())
   await renderFiles([file('a'), file('b')])
   expect(stagedPaths()).toEqual([])
+})
+
+test('a commit waits until the files that the user has pressed are staged', async () => {
+  await renderFiles([file('a'), file('b')])
+  await pressFile('a')
+  await pressFile('b')
+  void staging.runAfterStaging({ action: 'generate' })
+  await act(async () => gitRuns[0]?.done())
+  await act(async () => gitRuns[1]?.done())
+  expect(gitRuns.map(({ action }) => action)).toEqual([
+    { action: 'stage', paths: ['a'] },
+    { action: 'stage', paths: ['b'] },
+    { action: 'generate' },
+  ])
 })
 
 test('shows a file as git reports it if someone undid the change at the computer before the list was reloaded', async () => {

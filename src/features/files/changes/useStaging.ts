@@ -29,6 +29,8 @@ export interface UseGitStagingResult {
   busy: boolean
   stage: (file: WorkingTreeFile, staged: boolean) => void
   stageAll: (staged: boolean) => void
+  /** Runs another action, such as a commit, once all requested files have been staged. */
+  runAfterStaging: RunGitAction
 }
 
 /**
@@ -44,6 +46,8 @@ export function useStaging(
   const [updates, setUpdates] = useState<ReadonlyMap<string, StagingUpdate>>(new Map())
   const [busy, setBusy] = useState(false)
   const lastRequestId = useRef(0)
+  /** Resolves when the previous staging request has finished. Git can't change the staged files twice at the same time. */
+  const previousRequest = useRef<Promise<unknown>>(Promise.resolve())
   // Drop finished updates when a new list arrives, because the list already contains them.
   const [previousFiles, setPreviousFiles] = useState(gitFiles)
   if (previousFiles !== gitFiles) {
@@ -74,6 +78,8 @@ export function useStaging(
     return ordered.map(file => currentFilesByPath.get(file.relative) ?? file)
   }
 
+  const runAfterStaging: RunGitAction = action => previousRequest.current.then(() => run(action))
+
   const isUpToDate = useStableCallback(() => !isStale)
 
   const requestStaging = async (paths: readonly string[], staged: boolean, all: boolean) => {
@@ -91,8 +97,10 @@ export function useStaging(
     const update = { staged, requestId: id, done: false }
     setUpdates(current => new Map([...current, ...paths.map(path => [path, update] as const)]))
     const action = staged ? (all ? 'stageAll' : 'stage') : all ? 'unstageAll' : 'unstage'
+    const request = runAfterStaging({ action, paths })
+    previousRequest.current = request.catch(() => {})
     try {
-      await run({ action, paths })
+      await request
       replaceUpdates({ ...update, done: true })
     } catch (failure) {
       replaceUpdates(null)
@@ -107,6 +115,7 @@ export function useStaging(
     files,
     getRows,
     busy,
+    runAfterStaging,
     stage({ relative }, staged) {
       setFrozenFiles([...(frozenFiles ?? files)])
       void requestStaging([relative], staged, false)
