@@ -485,6 +485,14 @@ describe('an agent’s browser', () => {
   const command = (type: string, fields: object) =>
     desktop.request('orchestration.dispatchCommand', { type, commandId: randomUUID(), ...fields })
 
+  /** Delays the next picture and those after it. Resolves with a function that shows the first one. */
+  const holdNextPicture = () => {
+    const { receivedBytes } = stream
+    return new Promise<() => void>(resolve => {
+      stream.receivedBytes = bytes => resolve(() => receivedBytes?.(bytes))
+    })
+  }
+
   const isAgentRunning = async () => (await desktop.thread(threadId))!.latestTurn?.state === 'running'
 
   test('shows the agent’s work, and the agent waits while the user has control', async () => {
@@ -573,6 +581,51 @@ describe('an agent’s browser', () => {
     await desktop.untilReceived('serverBrowser.mouse')
   })
 
+  test.each(['tab', 'page'])(
+    'taps on the old picture aren’t sent to another %s, even if its first picture arrives late',
+    async changed => {
+      const latePicture = holdNextPicture()
+      await session.takeOver()
+      const showPicture = await latePicture
+      const old = session.snapshot().activeTab!
+      const other = changed === 'tab' ? { ...old, tabId: 'other' } : { ...old, url: 'https://other.example/' }
+      const tabs = changed === 'tab' ? [old, other] : [other]
+      stream.received(JSON.stringify({ type: 'tabs', tabs, selectedTabId: other.tabId }))
+      await waitForReaction()
+      // A change of only the address may not change the picture, so don't wait for a new one.
+      if (changed === 'tab') {
+        tap(20, 20)
+        expect(session.snapshot().toast).toBe('The screen isn’t up to date. Wait for it to refresh.')
+      }
+      showPicture()
+      await delay(50)
+      tap(30, 30)
+      await waitForReaction()
+      tap(40, 40)
+      await desktop.untilReceived('serverBrowser.mouse', 2)
+      const mouseEvents = await desktop.receivedRequests('serverBrowser.mouse')
+      expect(mouseEvents.map(({ payload }) => payload.x)).toEqual([40, 40])
+    },
+  )
+
+  test('a picture that was on its way when the user selected another tab doesn’t count as its picture', async () => {
+    const old = session.snapshot().activeTab!
+    const tabs = [old, { ...old, tabId: 'other' }]
+    const latePicture = holdNextPicture()
+    await session.takeOver()
+    const showPicture = await latePicture
+    stream.received(JSON.stringify({ type: 'tabs', tabs, selectedTabId: old.tabId }))
+    expect(session.select('other')).toBe(true)
+    showPicture()
+    await waitForReaction()
+    tap(20, 20)
+    expect(session.snapshot().toast).toBe('The screen isn’t up to date. Wait for it to refresh.')
+    // Don't lock the user out if the computer never sends another picture.
+    await delay(4000)
+    tap(30, 30)
+    await desktop.untilReceived('serverBrowser.mouse')
+  })
+
   test('if a second viewer takes over, the first one is notified and loses control', async () => {
     const other = openSession('browser', threadId)
     await until(view => view.hasFrame, other)
@@ -602,20 +655,16 @@ describe('an agent’s browser', () => {
     phone.setAppState('background')
     phone.setAppState('active')
     await until(view => view.browserStatus === 'open')
-    // Delay the next frame.
-    const { receivedBytes } = stream
-    const picture = new Promise<Uint8Array>(resolve => {
-      stream.receivedBytes = resolve
-    })
+    const latePicture = holdNextPicture()
     await session.takeOver()
     tap(690, 235)
     expect(session.snapshot()).toMatchObject({
       toast: 'The screen isn’t up to date. Wait for it to refresh.',
       statusBadge: { text: 'Reconnecting…' },
     })
-    const bytes = await picture
+    const showPicture = await latePicture
     session.handleLiveTextChange('\u200bah')
-    receivedBytes?.(bytes)
+    showPicture()
     expect(session.snapshot().canInteract).toBe(true)
     // The rest of a word isn't sent if its beginning was rejected.
     session.handleLiveTextChange('\u200boy')

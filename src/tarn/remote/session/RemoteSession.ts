@@ -26,6 +26,9 @@ import {
   createRemoteScreenViewModel,
   hasTypingTargetChanged,
   INITIAL_REMOTE_SESSION_STATE,
+  isAnotherPage,
+  outdatedScreenText,
+  pageKey,
   type RemoteScreenMode,
   type RemoteScreenViewModel,
   type RemoteSessionState,
@@ -78,6 +81,11 @@ const TOAST_DURATION_MS = 2600
  * content.
  */
 const MIN_REACTION_MS = 800
+/**
+ * After a change of the browser's tab, taps are rejected until a new picture arrives, but no longer than this. If the
+ * picture arrived before the change was reported, there may be no further one.
+ */
+const MAX_TAB_PICTURE_DELAY_MS = 4000
 
 const PAGE_CHANGED: TextKey = 'The page changed while you were typing. Check it before you continue.'
 const INPUT_TOO_LATE: TextKey = 'Your computer was busy, so your last input wasn’t sent. Try again.'
@@ -94,7 +102,10 @@ export class RemoteSession {
   private readonly liveText: LiveTextSentinel
   private readonly responseMonitor: ComputerResponseMonitor
   private controlReleasedAt = Number.NEGATIVE_INFINITY
-  /** When another page, tab or window last appeared. */
+  /**
+   * When another page, tab or window last appeared. Updated when the computer reports the change, and again when the
+   * first picture arrives after it.
+   */
   private contentChangedAt = Number.NEGATIVE_INFINITY
   /**
    * Like `contentChangedAt`, but isn't updated when a page only changes the query or hash of its address, as maps and
@@ -356,8 +367,16 @@ export class RemoteSession {
   /** Tells the user the reason if pointing isn't possible. */
   private canUsePointerOrShowToast(): boolean {
     const { canInteract, blockedText } = this.view
-    if (!canInteract) this.showToast(blockedText)
-    return canInteract
+    if (canInteract && !this.isAwaitingTabPicture()) return true
+    this.showToast(canInteract ? outdatedScreenText() : blockedText)
+    return false
+  }
+
+  /** True while the picture still shows the previous tab. */
+  private isAwaitingTabPicture(): boolean {
+    const { capturedTab, activeTab } = this.view
+    if (!capturedTab || !activeTab || capturedTab.tabId === activeTab.tabId) return false
+    return this.dependencies.clock.now() - this.contentChangedAt < MAX_TAB_PICTURE_DELAY_MS
   }
 
   private enqueuePointerEvent(
@@ -616,9 +635,17 @@ export class RemoteSession {
     if (Object.entries(change).every(isSame)) return
     const before = this.state
     this.state = { ...before, ...change }
-    if (before.hasFrame && visiblePageOrWindowKey(before) !== visiblePageOrWindowKey(this.state)) {
+    const { mode, capturedTab } = this.state
+    const hasContentChanged =
+      visiblePageOrWindowKey(before) !== visiblePageOrWindowKey(this.state) ||
+      pageKey(before.capturedTab) !== pageKey(capturedTab)
+    if (before.hasFrame && hasContentChanged) {
       this.contentChangedAt = this.dependencies.clock.now()
-      if (this.state.mode === 'desktop' || hasTypingTargetChanged(before, this.state))
+      if (
+        mode === 'desktop' ||
+        hasTypingTargetChanged(before, this.state) ||
+        isAnotherPage(before.capturedTab, capturedTab)
+      )
         this.pageChangedAt = this.contentChangedAt
     }
     if (hasTypingTargetChanged(before, this.state)) {

@@ -1,5 +1,5 @@
 // The browser that an agent controls for a chat. A single stream carries its pictures and the user's input.
-import type { ServerBrowserServerMessage } from '@tarn/shared/serverBrowser/serverMessages'
+import type { BrowserTab, ServerBrowserServerMessage } from '@tarn/shared/serverBrowser/serverMessages'
 import { t } from '@/i18n'
 import { type Clock, type Stop, withTimeout } from '../../clock'
 import type { LinkCredentials } from '../../link/desktopRpcLink'
@@ -48,6 +48,10 @@ export class RemoteBrowserScreen implements RemoteScreen {
   private isDialogStillOpen = false
   /** True if the known tabs are from an earlier connection. */
   private areTabsOutdated = true
+  /**
+   * The tab that the browser shows according to the computer. Null until the current connection has reported the tabs.
+   */
+  private reportedTab: BrowserTab | null = null
   private phoneStatus: ConnectionAndAppVisibility = { connected: false, isAppVisible: true }
 
   constructor(
@@ -70,6 +74,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
         onEnd: () => this.clearBrowserView(),
         onFrame: uri => {
           if (this.pendingDialog && !this.isDialogStillOpen) this.clearDialogState()
+          dependencies.update({ capturedTab: this.reportedTab })
           dependencies.showFrame(uri)
         },
         onMessage: message => this.handleStreamMessage(message),
@@ -208,6 +213,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
     this.isControlGranted = false
     this.isDialogStillOpen = false
     this.areTabsOutdated = true
+    this.reportedTab = null
     if (browserStatus === 'unavailable') {
       this.stopRetryTimer = this.clock.after(RETRY_DELAY_MS, () => {
         if (this.phoneStatus.connected && this.phoneStatus.isAppVisible) this.reconnectStream()
@@ -258,8 +264,15 @@ export class RemoteBrowserScreen implements RemoteScreen {
   private handleStreamMessage(message: ServerBrowserServerMessage): void {
     const { dependencies } = this
     switch (message.type) {
-      case 'tabs':
-        dependencies.update({ tabs: message.tabs, selectedTabId: message.selectedTabId })
+      case 'tabs': {
+        const { tabs, selectedTabId } = message
+        this.reportedTab = tabs.find(({ tabId }) => tabId === selectedTabId) ?? tabs[0] ?? null
+        dependencies.update({
+          tabs,
+          selectedTabId,
+          // The first picture may have arrived before the first list of tabs.
+          ...(this.areTabsOutdated && { capturedTab: this.reportedTab }),
+        })
         // If the first list of tabs after connecting shows another site, the dialog is a new one. Later lists prove
         // nothing, because another page may simply have come to the front.
         if (
@@ -270,6 +283,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
           this.setPendingDialog(this.pendingDialog)
         this.areTabsOutdated = false
         break
+      }
       case 'viewport': {
         const { width, height } = message
         if (width > 0 && height > 0) dependencies.update({ remoteSize: { width, height } })

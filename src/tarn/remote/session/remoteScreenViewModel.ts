@@ -47,6 +47,11 @@ export interface RemoteSessionState {
   readonly browserStatus: ServerBrowserStreamStatus
   readonly tabs: readonly BrowserTab[]
   readonly selectedTabId: string | null
+  /**
+   * The tab and page that the browser had when the latest picture arrived. Differs from the selected tab until the
+   * first picture of a newly selected tab arrives. Null if unknown.
+   */
+  readonly capturedTab: BrowserTab | null
   /** Whether the computer lets phones operate the browser. */
   readonly canOperateBrowser: boolean
   readonly dialog: ServerBrowserMessage<'dialogOpen'> | null
@@ -93,6 +98,7 @@ export const INITIAL_REMOTE_SESSION_STATE: RemoteSessionState = {
   browserStatus: 'connecting',
   tabs: [],
   selectedTabId: null,
+  capturedTab: null,
   canOperateBrowser: true,
   dialog: null,
   dialogPrompt: '',
@@ -175,19 +181,23 @@ const findActiveTab = ({ tabs, selectedTabId }: RemoteSessionState): BrowserTab 
 /** Identifies the visible page or window. The result changes when another one appears. */
 export function visiblePageOrWindowKey(state: RemoteSessionState): string {
   if (state.mode === 'desktop') return [state.selectedWindowId, state.capturedWindowId].join('\n')
-  const { tabId, url } = findActiveTab(state) ?? {}
-  return [tabId, url].join('\n')
+  return pageKey(findActiveTab(state))
+}
+
+export const pageKey = (tab: BrowserTab | null): string => [tab?.tabId, tab?.url].join('\n')
+
+/** True if text that is typed now would reach another page or window than before. */
+export function hasTypingTargetChanged(before: RemoteSessionState, now: RemoteSessionState): boolean {
+  if (now.mode === 'desktop') return before.selectedWindowId !== now.selectedWindowId
+  return isAnotherPage(findActiveTab(before), findActiveTab(now))
 }
 
 /**
- * True if text that is typed now would reach another page or window than before. A change of only the query doesn't
- * count, because search pages write each typed letter into their own address.
+ * A change of only the query doesn't count, because search pages write each typed letter into their own address.
  */
-export function hasTypingTargetChanged(before: RemoteSessionState, now: RemoteSessionState): boolean {
-  if (now.mode === 'desktop') return before.selectedWindowId !== now.selectedWindowId
-  const [previousTab, currentTab] = [findActiveTab(before), findActiveTab(now)]
+export function isAnotherPage(previousTab: BrowserTab | null, currentTab: BrowserTab | null): boolean {
   if (!previousTab || !currentTab || previousTab.tabId !== currentTab.tabId)
-    return visiblePageOrWindowKey(before) !== visiblePageOrWindowKey(now)
+    return pageKey(previousTab) !== pageKey(currentTab)
   if (previousTab.url === currentTab.url) return false
   return (
     previousTab.loading ||
@@ -281,9 +291,11 @@ function blockedText(state: RemoteSessionState): string {
   if (state.desktopStale)
     return state.isScreenTooSlow
       ? t('The connection is too slow to control this screen. Try choosing a smaller window.')
-      : t('The screen isn’t up to date. Wait for it to refresh.')
+      : outdatedScreenText()
   return viewOnlyModeText()
 }
+
+export const outdatedScreenText = () => t('The screen isn’t up to date. Wait for it to refresh.')
 
 export const viewOnlyModeText = () =>
   t('View-only mode. Turn on interactive control in Tarn on your computer to click or type.')
