@@ -4,6 +4,7 @@ import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import type { Clock, Stop } from '@/tarn/clock'
 import type { SocketEventHandlers } from '@/tarn/link/platformNetwork'
+import { stripSentinels } from '@/tarn/remote/control/remoteTypingField'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
 import type { RemoteScreenMode, RemoteScreenViewModel } from '@/tarn/remote/session/remoteScreenViewModel'
 import { ManualClock } from '@/tarn/testing/manualClock'
@@ -177,6 +178,13 @@ describe('the computer’s screen', () => {
     const before = session.snapshot()
     await pictures(3)
     expect(session.snapshot()).toBe(before)
+  })
+
+  test('a drag starts a new text in the phone’s input field, because it may move the text cursor', async () => {
+    await session.takeOver()
+    session.handleLiveTextChange('\u200bahoy')
+    session.canvasHandlers.onDragEnd({ from: pointAt(700, 90), to: pointAt(900, 400), sentAtMs: clock.now() })
+    expect(stripSentinels(session.snapshot().liveTextValue)).toBe('')
   })
 
   test('a drag that was interrupted by a lost connection is never sent', async () => {

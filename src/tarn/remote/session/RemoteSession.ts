@@ -351,8 +351,10 @@ export class RemoteSession {
       this.enqueuePointerEvent(sentAtMs, modifiers => ({ kind: 'rightClick', point, modifiers, sentAtMs })),
     onDragEnd: (drag: { from: RemotePoint; to: RemotePoint; durationMs?: number; sentAtMs: number }) => {
       if (!this.canUsePointerOrShowToast() || !this.lease.acceptInput(drag.sentAtMs)) return
-      if (drag.sentAtMs - (drag.durationMs ?? 0) - this.pageChangedAt >= MIN_REACTION_MS)
-        this.queue.enqueue({ kind: 'drag', ...drag, target: visiblePageOrWindowKey(this.state) }, IMMEDIATE)
+      if (drag.sentAtMs - (drag.durationMs ?? 0) - this.pageChangedAt < MIN_REACTION_MS) return
+      // Like a click, a drag may move the computer's text cursor.
+      this.resetLiveInput()
+      this.queue.enqueue({ kind: 'drag', ...drag, target: visiblePageOrWindowKey(this.state) }, IMMEDIATE)
     },
     onMove: ({ point, sentAtMs }: TimedPoint) => {
       if (this.canUsePointerOrShowToast() && this.lease.acceptInput(sentAtMs))
