@@ -792,6 +792,18 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().toast).toContain('View-only mode')
   })
 
+  test('if the computer gives control back to the agent, modifier keys and typed text are released', async () => {
+    await session.takeOver()
+    await waitForReaction()
+    session.handleLiveTextChange('\u200bahoy')
+    session.toggleModifier('ctrl')
+    stream.received(
+      JSON.stringify({ type: 'control', canOperate: true, controller: 'agent', generation: 99 }),
+    )
+    const { leaseState, activeModifiers, liveTextValue } = session.snapshot()
+    expect([leaseState.mode, activeModifiers, stripSentinels(liveTextValue)]).toEqual(['watching', [], ''])
+  })
+
   test('a page’s dialog stays open if the computer refused the answer', async () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')

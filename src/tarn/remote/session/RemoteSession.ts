@@ -187,7 +187,7 @@ export class RemoteSession {
     this.screen = this.dependencies.openScreen(this.createScreenDependencies())
     if (!this.screen) this.updateState({ browserStatus: 'unavailable' })
     const subscriptions = [
-      this.lease.subscribe(() => this.updateState({ leaseState: this.lease.snapshot() })),
+      this.lease.subscribe(() => this.handleLeaseChange()),
       connection.onChange(() => this.handleConnectionOrVisibilityChange()),
       connection.onNewConnection(() => this.screen?.handleNewConnection()),
       app.onChange(state => {
@@ -300,11 +300,19 @@ export class RemoteSession {
     this.showToast(t(INPUT_TOO_LATE))
   }
 
+  private handleLeaseChange(): void {
+    const hadControl = this.state.leaseState.canSendInput
+    const leaseState = this.lease.snapshot()
+    this.updateState({ leaseState })
+    if (!hadControl || leaseState.canSendInput) return
+    this.releaseModifierKeys()
+    this.resetLiveInput()
+  }
+
+  /** Not called if the computer gives control back to the agent. */
   private handleControlRelease(reason: ReleaseReason): void {
     this.controlReleasedAt = this.dependencies.clock.now()
     this.queue.reset()
-    this.releaseModifierKeys()
-    this.resetLiveInput()
     // After an emergency stop, the agent doesn't get its browser back until the stop is confirmed.
     if (reason !== 'emergency-stop') this.screen?.releaseControl()
     const message = RELEASE_MESSAGES[reason]
