@@ -374,6 +374,16 @@ describe('the computer’s screen', () => {
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('background')
   })
 
+  test('taking over without a response shows a message, even if an earlier one is still displayed', async () => {
+    session = openSession('desktop', undefined, withShorterTimeouts(5))
+    await until(view => view.hasFrame)
+    await session.takeOver()
+    await desktop.stall()
+    session.handBack()
+    await session.takeOver()
+    expect(session.snapshot().toast).toBe('Your computer didn’t respond in time. Try again.')
+  })
+
   test('taking over works as soon as input has been enabled on the computer', async () => {
     await desktop.request('server.updateSettings', { computerUse: { input: false } })
     await session.takeOver()

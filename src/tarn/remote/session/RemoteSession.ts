@@ -231,7 +231,8 @@ export class RemoteSession {
    */
   readonly takeOver = async (): Promise<void> => {
     if (this.state.isTakingOver || (!this.state.connected && !this.canTakeOverOrShowToast())) return
-    this.updateState({ isTakingOver: true })
+    // Remove an earlier message, because the last line of this function doesn't replace one.
+    this.updateState({ isTakingOver: true, toast: null })
     const { mode } = this.lease.snapshot()
     // Check again whether control is allowed, because the response may have changed that.
     const hasResponded =
