@@ -767,17 +767,18 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().dialog).toBeNull()
   })
 
-  test('a browser that the agent closed isn’t reported as a lost connection', async () => {
-    await session.takeOver()
-    stream.closed(4404)
-    const { leaseState, hasFrame, browserStatus, toast } = session.snapshot()
-    expect([leaseState.mode, hasFrame, browserStatus, toast]).toEqual([
-      'watching',
-      false,
-      'unavailable',
-      null,
-    ])
-  })
+  test.each([
+    [4404, 'unavailable'],
+    [1000, 'closed'],
+  ])(
+    'a browser that was closed normally (code %i) isn’t reported as a lost connection',
+    async (code, status) => {
+      await session.takeOver()
+      stream.closed(code)
+      const { leaseState, hasFrame, browserStatus, toast } = session.snapshot()
+      expect([leaseState.mode, hasFrame, browserStatus, toast]).toEqual(['watching', false, status, null])
+    },
+  )
 
   test('after the computer has ended the stream, the user can retry', async () => {
     stream.closed(1000)

@@ -70,8 +70,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
       threadId,
       handlers: {
         onStatus: status => this.handleStreamStatus(status),
-        // Clear the screen. The last picture and dialog would otherwise hide the button for connecting again.
-        onEnd: () => this.clearBrowserView(),
+        onEnd: () => this.endControlAndClearView(),
         onFrame: uri => {
           if (this.pendingDialog && !this.isDialogStillOpen) this.clearDialogState()
           dependencies.update({ capturedTab: this.reportedTab })
@@ -232,12 +231,16 @@ export class RemoteBrowserScreen implements RemoteScreen {
       dependencies.lease.handleDisconnected()
       return
     }
-    // The chat has no browser any more. Remove the last picture, or it would look as if the browser were still open.
-    dependencies.lease.handBack()
-    this.clearBrowserView()
+    this.endControlAndClearView()
   }
 
-  private clearBrowserView(): void {
+  /**
+   * Called when the computer has closed the browser or ended its stream. The last picture would look as if the browser
+   * were still open, and hide the button for connecting again.
+   */
+  private endControlAndClearView(): void {
+    // End control without a message, because the notice in place of the picture explains the reason.
+    this.dependencies.lease.handBack()
     this.dependencies.showFrame(null)
     this.clearDialogState()
     this.dependencies.update({ tabs: [], selectedTabId: null })

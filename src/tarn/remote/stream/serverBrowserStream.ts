@@ -27,7 +27,10 @@ export type ServerBrowserStreamStatus =
 export interface ServerBrowserStreamHandlers {
   /** Called only if the status has changed. */
   onStatus(status: ServerBrowserStreamStatus): void
-  /** Called when the computer has ended the stream normally. The client doesn't reconnect by itself then. */
+  /**
+   * Called when the computer has ended the stream normally, before the status changes. The client doesn't reconnect by
+   * itself then.
+   */
   onEnd(): void
   /** Receives a frame as the data URL of a JPEG. The frame is acknowledged when this function returns. */
   onFrame(uri: string): void
@@ -156,9 +159,9 @@ export class ServerBrowserStreamClient {
       closed: code => {
         this.disconnect()
         const isUnavailable = code === SERVER_BROWSER_STREAM_UNAVAILABLE_CLOSE_CODE
-        this.setStatus(isUnavailable ? 'unavailable' : 'closed')
         if (code === NORMAL_CLOSE) this.options.handlers.onEnd()
-        else if (!isUnavailable) this.scheduleRetry()
+        this.setStatus(isUnavailable ? 'unavailable' : 'closed')
+        if (code !== NORMAL_CLOSE && !isUnavailable) this.scheduleRetry()
       },
     })
     this.socket = socket
