@@ -815,6 +815,18 @@ describe('an agent’s browser', () => {
     expect([leaseState.mode, activeModifiers, stripSentinels(liveTextValue)]).toEqual(['watching', [], ''])
   })
 
+  test('no pictures are requested in the background if taking over gets no response', async () => {
+    const { received } = stream
+    stream.received = text => text.includes('"control"') || received(text)
+    const taking = session.takeOver()
+    await desktop.untilReceived('serverBrowser.takeControl')
+    phone.setAppState('background')
+    await taking
+    expect(session.snapshot().browserStatus).toBe('closed')
+    phone.setAppState('active')
+    await until(view => view.browserStatus === 'open')
+  })
+
   test('a page’s dialog stays open if the computer refused the answer', async () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')

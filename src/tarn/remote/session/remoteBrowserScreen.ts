@@ -95,8 +95,9 @@ export class RemoteBrowserScreen implements RemoteScreen {
     if (this.stream.currentStatus === 'open') this.reconnectStream()
   }
 
+  /** Does nothing in the background. The stream is connected when the user returns. */
   reconnectStream(): void {
-    void this.stream.connect()
+    if (this.phoneStatus.isAppVisible) void this.stream.connect()
   }
 
   /** Sends a request to the computer itself, because the browser's stream never responds to input. */
@@ -215,7 +216,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
     this.reportedTab = null
     if (browserStatus === 'unavailable') {
       this.stopRetryTimer = this.clock.after(RETRY_DELAY_MS, () => {
-        if (this.phoneStatus.connected && this.phoneStatus.isAppVisible) this.reconnectStream()
+        if (this.phoneStatus.connected) this.reconnectStream()
       })
     }
     // If the chat has no browser, keep saying so while connecting again. Otherwise the notice would flicker with every
