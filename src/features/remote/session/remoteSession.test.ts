@@ -749,6 +749,18 @@ describe('an agent’s browser', () => {
     expect(session.snapshot()).toMatchObject({ selectedTabId: news!.tabId, dialogPrompt: 'Ada' })
   })
 
+  test('after a page’s dialog was closed, the dialog of another tab is shown again', async () => {
+    const receive = (message: object) => stream.received(JSON.stringify(message))
+    const openDialog = (id: string) =>
+      receive({ type: 'dialogOpen', id, kind: 'prompt', message: id, defaultPrompt: id })
+    openDialog('first')
+    openDialog('second')
+    receive({ type: 'dialogClosed', id: 'second' })
+    expect(session.snapshot()).toMatchObject({ dialog: { id: 'first' }, dialogPrompt: 'first' })
+    receive({ type: 'dialogClosed', id: 'first' })
+    expect(session.snapshot().dialog).toBeNull()
+  })
+
   test('a page’s dialog disappears after it was answered elsewhere, even if the connection was lost meanwhile', async () => {
     const ours = stream
     const other = openSession('browser', threadId)

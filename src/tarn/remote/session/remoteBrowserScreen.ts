@@ -46,6 +46,8 @@ export class RemoteBrowserScreen implements RemoteScreen {
    * the phone was disconnected.
    */
   private isDialogStillOpen = false
+  /** The open dialogs by id, with the latest one last. Each tab can have one, but only `pendingDialog` is shown. */
+  private readonly openDialogs = new Map<string, NonNullable<RemoteSessionState['dialog']>>()
   /** True if the known tabs are from an earlier connection. */
   private areTabsOutdated = true
   /**
@@ -212,6 +214,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
     this.stopRetryTimer()
     this.isControlGranted = false
     this.isDialogStillOpen = false
+    this.openDialogs.clear()
     this.areTabsOutdated = true
     this.reportedTab = null
     if (browserStatus === 'unavailable') {
@@ -314,14 +317,22 @@ export class RemoteBrowserScreen implements RemoteScreen {
           structuralEqual(this.pendingDialog, message) &&
           this.pendingDialogOrigin === this.originOfDialogPage(message)
         this.isDialogStillOpen = true
+        this.openDialogs.set(message.id, message)
         if (!isSame) this.setPendingDialog(message)
         dependencies.update({ dialog: message })
         break
       }
-      case 'dialogClosed':
-        if (this.pendingDialog?.id === message.id) this.pendingDialog = null
-        if (dependencies.state.dialog?.id === message.id) dependencies.update({ dialog: null })
+      case 'dialogClosed': {
+        this.openDialogs.delete(message.id)
+        if (this.pendingDialog?.id !== message.id) break
+        this.clearDialogState()
+        const otherDialog = [...this.openDialogs.values()].at(-1)
+        if (otherDialog) {
+          this.setPendingDialog(otherDialog)
+          dependencies.update({ dialog: otherDialog })
+        }
         break
+      }
       case 'clipboard':
         dependencies.update({ remoteClipboardText: message.text })
         break
