@@ -2,7 +2,9 @@
 import { t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
 
-const dayAndMonth = createDateFormatter({ month: 'short', day: 'numeric' })
+const DAY_AND_MONTH = { month: 'short', day: 'numeric' } as const
+const formatDay = createDateFormatter(DAY_AND_MONTH)
+const formatDayAndYear = createDateFormatter({ ...DAY_AND_MONTH, year: 'numeric' })
 
 export interface AuthClient {
   sessionId: string
@@ -30,7 +32,8 @@ export interface DeviceRow {
 }
 
 /** Sorts this phone first, then connected devices, then the others by their last connection. */
-export function deviceRows(clients: readonly AuthClient[]): DeviceRow[] {
+export function deviceRows(clients: readonly AuthClient[], now = Date.now()): DeviceRow[] {
+  const isThisYear = (at: number) => new Date(at).getFullYear() === new Date(now).getFullYear()
   return clients
     .map(client => ({ client, at: Date.parse(client.lastConnectedAt ?? client.issuedAt) || 0 }))
     .sort(
@@ -39,7 +42,7 @@ export function deviceRows(clients: readonly AuthClient[]): DeviceRow[] {
         Number(b.client.connected) - Number(a.client.connected) ||
         b.at - a.at,
     )
-    .map(({ client, at }) => deviceRow(client, dayAndMonth(at)))
+    .map(({ client, at }) => deviceRow(client, (isThisYear(at) ? formatDay : formatDayAndYear)(at)))
 }
 
 function deviceRow(client: AuthClient, day: string): DeviceRow {

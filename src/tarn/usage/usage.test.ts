@@ -173,20 +173,21 @@ test('devices show whether they are connected, or when they last were', () => {
     client: {},
     ...fields,
   })
-  const rows = deviceRows([
-    client('old', { client: { deviceType: 'tablet' } }),
+  const clients = [
+    client('old', { client: { deviceType: 'tablet' }, issuedAt: '2025-12-30T12:00:00Z' }),
     client('seen', {
       lastConnectedAt: '2026-02-03T12:00:00Z',
       client: { deviceType: 'desktop', label: 'Studio', browser: 'Firefox', os: 'Linux' },
     }),
     client('on', { connected: true, client: { browser: 'Safari' } }),
     client('me', { current: true, connected: true, client: { deviceType: 'mobile', label: 'My phone' } }),
-  ])
+  ]
+  const rows = deviceRows(clients, Date.parse('2026-03-01T12:00:00Z'))
   expect(rows.map(({ name, kind, detail }) => [name, kind, detail])).toEqual([
     ['My phone', 'phone', 'This phone'],
     ['Safari', 'other', 'Connected now'],
     ['Studio', 'computer', 'Last seen Feb 3 · Firefox · Linux'],
-    ['Tablet', 'phone', 'Paired Jan 2'],
+    ['Tablet', 'phone', 'Paired Dec 30, 2025'],
   ])
 })
 
