@@ -10,6 +10,7 @@ test.each([
   [{ limits: limitsWithRemaining(0, 60), planName: 'Pro' }, 'exhausted', 'Usage limit reached', 'Pro'],
   [{ limits: limitsWithRemaining(25), detail: 'Soon' }, 'low', '25% left', 'Soon'],
   [{ limits: limitsWithRemaining(26, 90) }, 'ready', '26% left', null],
+  [{ limits: limitsWithRemaining(0.4) }, 'low', '1% left', null],
   [{ limits: [] }, 'unknown', 'No usage data', null],
   [{ limits: limitsWithRemaining(50), status: 'needs-auth' }, 'unknown', 'Sign in on the computer', null],
 ])('the account status of %j is %s', (snapshot, tone, label, detail) => {

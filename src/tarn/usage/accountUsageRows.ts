@@ -66,7 +66,8 @@ export function usageRows({ limits }: UsageSnapshot, now: number): UsageRow[] {
     if (!existing || used > existing.used) windows.set(id, { window, label, used })
   }
   const rows = [...windows].map(([id, { window, label, used }]): UsageRow => {
-    const usedPercent = clampUsagePercent(used)
+    // Don't round up to 100, because the agent can still work until the limit is reached.
+    const usedPercent = used < 100 ? Math.min(99, clampUsagePercent(used)) : 100
     return {
       id,
       label,
