@@ -317,6 +317,7 @@ test('an activity suggestion is copied completely to the composer, even if it co
   await phone.open('/computer')
   await phone.tap('Activity suggestions')
   await phone.tap('Write the night log from notes')
+  await expect(phone.page.getByPlaceholder(/^Start a chat on/)).toBeFocused()
   await phone.tap('Start a chat')
   await expect(phone.field).toHaveValue(/ short notes\. One line for each ship\.$/)
 })

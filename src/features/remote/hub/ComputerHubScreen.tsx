@@ -19,7 +19,7 @@ import type { AnchorRect } from '@/ui/menus/AnchoredPopover'
 import { useMeasureTabRender } from '@/ui/perf/useMeasureTabRender'
 import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
-import { space, useColors } from '@/ui/theme/theme'
+import { motion, space, useColors } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { ComputerActivityAndSuggestionRows } from './ComputerActivityAndSuggestionRows'
@@ -37,6 +37,11 @@ import { ShrinkingTitle } from './ShrinkingTitle'
 import { StartChatField } from './StartChatField'
 import { useComputerOverview } from './useComputerOverview'
 
+/**
+ * Time until a sheet has closed. On Android, sheets are separate windows, and the keyboard opens only for a field in the
+ * topmost window.
+ */
+const FOCUS_DELAY_MS = motion.sheet
 const FADE_TIMING = { duration: 200, easing: Easing.out(Easing.cubic) }
 
 export function ComputerHubScreen() {
@@ -67,7 +72,8 @@ export function ComputerHubScreen() {
     Promise.allSettled(connected ? [refresh(), overviewStore.tryLoad()] : [connect()]),
   )
   const openWakeSheet = () => setWakeSheetOpen(true)
-  const focusStartChatField = () => inputRef.current?.focus()
+  /** Called when the user has chosen something in a sheet or menu, which is still closing. */
+  const focusStartChatField = () => setTimeout(() => inputRef.current?.focus(), FOCUS_DELAY_MS)
   const openScreen = () => {
     if (!online) {
       openWakeSheet()
