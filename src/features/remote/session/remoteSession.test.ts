@@ -638,8 +638,12 @@ describe('an agent’s browser', () => {
     await waitForReaction()
     tap(20, 20)
     expect(session.snapshot().toast).toBe('The screen isn’t up to date. Wait for it to refresh.')
-    // Don't lock the user out if the computer never sends another picture.
-    await delay(4000)
+    // Don't lock the user out if the computer never sends another picture, even if the page keeps changing its address.
+    for (const position of [1, 2, 3, 4]) {
+      const other = { ...old, tabId: 'other', url: `${old.url}#${position}` }
+      stream.received(JSON.stringify({ type: 'tabs', tabs: [old, other], selectedTabId: 'other' }))
+      await delay(1000)
+    }
     tap(30, 30)
     await desktop.untilReceived('serverBrowser.mouse')
   })

@@ -112,6 +112,8 @@ export class RemoteSession {
    * sliders do after each drag.
    */
   private pageChangedAt = Number.NEGATIVE_INFINITY
+  /** When the browser last switched to another tab. */
+  private tabChangedAt = Number.NEGATIVE_INFINITY
   /**
    * Increases when typed text would reach another page or window than before. Text that was queued for the previous one
    * is dropped.
@@ -387,7 +389,7 @@ export class RemoteSession {
   private isAwaitingTabPicture(): boolean {
     const { capturedTab, activeTab } = this.view
     if (!capturedTab || !activeTab || capturedTab.tabId === activeTab.tabId) return false
-    return this.dependencies.clock.now() - this.contentChangedAt < MAX_TAB_PICTURE_DELAY_MS
+    return this.dependencies.clock.now() - this.tabChangedAt < MAX_TAB_PICTURE_DELAY_MS
   }
 
   private enqueuePointerEvent(
@@ -665,7 +667,9 @@ export class RemoteSession {
       // Clear the input field, because its text belongs to the previous page.
       this.state = { ...this.state, liveTextValue: this.liveText.reset() }
     }
+    const previousTab = this.view.activeTab
     this.view = createRemoteScreenViewModel(this.state)
+    if (previousTab?.tabId !== this.view.activeTab?.tabId) this.tabChangedAt = this.dependencies.clock.now()
     this.viewListeners.notify()
   }
 }
