@@ -648,6 +648,22 @@ describe('an agent’s browser', () => {
     await desktop.untilReceived('serverBrowser.mouse')
   })
 
+  test('after a change of only the address, the picture that shows a tap doesn’t delay the next input', async () => {
+    await session.takeOver()
+    await untilNewFrame()
+    const tab = session.snapshot().activeTab!
+    const tabs = [{ ...tab, url: `${tab.url}/@54.1,12.1` }]
+    stream.received(JSON.stringify({ type: 'tabs', tabs, selectedTabId: tab.tabId }))
+    await waitForReaction()
+    const newFrame = untilNewFrame()
+    tap(20, 20)
+    await newFrame
+    await delay(300)
+    tap(30, 30)
+    session.canvasHandlers.onDragEnd({ from: pointAt(30, 30), to: pointAt(90, 90), sentAtMs: clock.now() })
+    await desktop.untilReceived('serverBrowser.mouse', 8)
+  })
+
   test('if a second viewer takes over, the first one is notified and loses control', async () => {
     const other = openSession('browser', threadId)
     await until(view => view.hasFrame, other)

@@ -1,5 +1,6 @@
 // One remote screen from opening to closing: who is in control, what the user does, and which messages the user sees.
 // The content of the screen is a `RemoteScreen`, either a desktop or a browser.
+import type { BrowserTab } from '@tarn/shared/serverBrowser/serverMessages'
 import { type TextKey, t } from '@/i18n'
 import type { StopRequestStatus } from '../../adapter/pendingStops'
 import type { Clock, Stop } from '../../clock'
@@ -28,7 +29,6 @@ import {
   INITIAL_REMOTE_SESSION_STATE,
   isAnotherPage,
   outdatedScreenText,
-  pageKey,
   type RemoteScreenMode,
   type RemoteScreenViewModel,
   type RemoteSessionState,
@@ -649,15 +649,14 @@ export class RemoteSession {
     const before = this.state
     this.state = { ...before, ...change }
     const { mode, capturedTab } = this.state
-    const hasContentChanged =
-      visiblePageOrWindowKey(before) !== visiblePageOrWindowKey(this.state) ||
-      pageKey(before.capturedTab) !== pageKey(capturedTab)
-    if (before.hasFrame && hasContentChanged) {
+    const isNewPicture = this.isFirstPictureOfPage(before.capturedTab, capturedTab)
+    const hasContentChanged = visiblePageOrWindowKey(before) !== visiblePageOrWindowKey(this.state)
+    if (before.hasFrame && (hasContentChanged || isNewPicture)) {
       this.contentChangedAt = this.dependencies.clock.now()
       if (
         mode === 'desktop' ||
         hasTypingTargetChanged(before, this.state) ||
-        isAnotherPage(before.capturedTab, capturedTab)
+        (isNewPicture && isAnotherPage(before.capturedTab, capturedTab))
       )
         this.pageChangedAt = this.contentChangedAt
     }
@@ -671,6 +670,16 @@ export class RemoteSession {
     this.view = createRemoteScreenViewModel(this.state)
     if (previousTab?.tabId !== this.view.activeTab?.tabId) this.tabChangedAt = this.dependencies.clock.now()
     this.viewListeners.notify()
+  }
+
+  /**
+   * If only the address has changed, the picture may have stayed the same. The next picture after the user's own input
+   * then shows the effect of that input, so it doesn't count.
+   */
+  private isFirstPictureOfPage(previousTab: BrowserTab | null, capturedTab: BrowserTab | null): boolean {
+    if (previousTab?.tabId !== capturedTab?.tabId) return true
+    const { lastHumanInputAt } = this.lease.snapshot()
+    return previousTab?.url !== capturedTab?.url && (lastHumanInputAt ?? 0) <= this.contentChangedAt
   }
 }
 

@@ -184,7 +184,7 @@ export function visiblePageOrWindowKey(state: RemoteSessionState): string {
   return pageKey(findActiveTab(state))
 }
 
-export const pageKey = (tab: BrowserTab | null): string => [tab?.tabId, tab?.url].join('\n')
+const pageKey = (tab: BrowserTab | null): string => [tab?.tabId, tab?.url].join('\n')
 
 /** True if text that is typed now would reach another page or window than before. */
 export function hasTypingTargetChanged(before: RemoteSessionState, now: RemoteSessionState): boolean {
