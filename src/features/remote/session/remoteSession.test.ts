@@ -664,6 +664,32 @@ describe('an agent’s browser', () => {
     await desktop.untilReceived('serverBrowser.mouse', 8)
   })
 
+  test('a tap right after the first picture is ignored if another page appeared while the app was away', async () => {
+    const tab = session.snapshot().activeTab!
+    const picture = holdNextPicture()
+    await session.takeOver()
+    const showPicture = await picture
+    const tabs = [{ ...tab, url: 'https://other.example/' }]
+    stream.received(JSON.stringify({ type: 'tabs', tabs, selectedTabId: tab.tabId }))
+    showPicture()
+    phone.setAppState('background')
+    phone.setAppState('active')
+    await until(view => view.browserStatus === 'open')
+    const latePicture = holdNextPicture()
+    await session.takeOver()
+    const showLatePicture = await latePicture
+    await waitForReaction()
+    expect(session.snapshot()).toMatchObject({ activeTab: tab, canInteract: false })
+    showLatePicture()
+    await delay(50)
+    tap(20, 20)
+    await waitForReaction()
+    tap(30, 30)
+    await desktop.untilReceived('serverBrowser.mouse', 2)
+    const mouseEvents = await desktop.receivedRequests('serverBrowser.mouse')
+    expect(mouseEvents.map(({ payload }) => payload.x)).toEqual([30, 30])
+  })
+
   test('if a second viewer takes over, the first one is notified and loses control', async () => {
     const other = openSession('browser', threadId)
     await until(view => view.hasFrame, other)

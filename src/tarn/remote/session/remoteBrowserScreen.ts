@@ -75,7 +75,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
         onEnd: () => this.endControlAndClearView(),
         onFrame: uri => {
           if (this.pendingDialog && !this.isDialogStillOpen) this.clearDialogState()
-          dependencies.update({ capturedTab: this.reportedTab })
+          if (this.reportedTab) dependencies.update({ capturedTab: this.reportedTab })
           dependencies.showFrame(uri)
         },
         onMessage: message => this.handleStreamMessage(message),
@@ -277,8 +277,8 @@ export class RemoteBrowserScreen implements RemoteScreen {
         dependencies.update({
           tabs,
           selectedTabId,
-          // The first picture may have arrived before the first list of tabs.
-          ...(this.areTabsOutdated && { capturedTab: this.reportedTab }),
+          // The first picture of this connection may have arrived before the first list of tabs.
+          ...(this.areTabsOutdated && !dependencies.state.desktopStale && { capturedTab: this.reportedTab }),
         })
         // If the first list of tabs after connecting shows another site, the dialog is a new one. Later lists prove
         // nothing, because another page may simply have come to the front.
