@@ -240,7 +240,7 @@ function createBrowserWindowRegistry(): BrowserWindowRegistry {
   locks?.request(lockName(own), () => new Promise(() => {})).catch(() => {})
   return {
     own,
-    // Without locks, two windows may send the same message. The computer accepts it only once.
+    // Without locks, another window may take over a message at once. It first checks whether the message has arrived.
     whenClosed: async name => void (await locks?.request(lockName(name), () => {})),
     async isAlone() {
       const heldLocks = (await locks?.query())?.held

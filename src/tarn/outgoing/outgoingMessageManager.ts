@@ -150,6 +150,9 @@ export class OutgoingMessageManager {
     }
     for (const message of queue.messages.all().filter(isFromEarlierPairing))
       hasReturned = returnToDraft(message, () => queue.messages.removeIfUnchanged(message)) || hasReturned
+    // Canceled messages are still looked up, because they may have arrived.
+    for (const message of outbox.recalled.all().filter(isFromEarlierPairing))
+      outbox.recalled.updateIfUnchanged(message, { owner: scope ?? undefined })
     return hasReturned
   }
 

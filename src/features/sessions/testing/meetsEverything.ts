@@ -129,6 +129,15 @@ const EVENTS: Record<string, Interruption> = {
     expected: 'written',
     expectedIfReceived: ['said', 'said + told'],
   },
+  'cancelled, then paired again': {
+    async run(play) {
+      cancel(play)
+      await pairAgain(play)
+    },
+    appliesTo: canBeCancelled,
+    expected: 'written',
+    expectedIfReceived: ['said', 'said + told'],
+  },
   'cancelled while it is looked for': {
     async run(play) {
       play.phone.network.goOnline()
