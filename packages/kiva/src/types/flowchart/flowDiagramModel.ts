@@ -75,6 +75,8 @@ export interface FlowSubgraph {
   classes: string[]
   dir?: string
   labelType: LabelType
+  /** Whether the subgraph contains a vertex with its own id. `nodes` doesn't contain this vertex. */
+  containsOwnId?: true
   metadata?: Record<string, unknown>
 }
 
@@ -309,6 +311,7 @@ export abstract class FlowModel extends BaseDiagramModel {
     const existing = this.subgraphLookup.get(id)
     if (existing) {
       for (const each of newMembers) existing.nodes.push(each)
+      if (memberIds.has(id)) existing.containsOwnId = true
       this.updateRedeclaredSubgraph(existing, title?.text.trim() ?? '', dir)
       return id
     }
@@ -319,6 +322,7 @@ export abstract class FlowModel extends BaseDiagramModel {
       classes: [],
       ...(dir !== undefined && { dir }),
       labelType: normalizeLabelType(title?.type),
+      ...(memberIds.has(id) && { containsOwnId: true }),
     }
     this.subgraphs.push(subgraph)
     this.subgraphLookup.set(id, subgraph)

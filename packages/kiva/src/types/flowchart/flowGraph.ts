@@ -107,15 +107,21 @@ export function flowchartToGraph(
   const parents = conversion.parentsOf(groups)
   const resolveClassStyles = createClassStyleResolver(model)
   const internString = createStringPool()
+  const groupsWithNamesake = findGroupsWithNamesake(model, groups)
+  const groupNodeId = (id: string) => (groupsWithNamesake.has(id) ? `${id} (group)` : id)
+  const parentIdOf = (id: string) => {
+    const parent = parents.get(id)
+    return parent === undefined ? undefined : groupNodeId(parent)
+  }
   const resolveEdgeStyle = createEdgeStyleResolver(model)
 
   const nodes = groups.map((group): FlowGraphNode => {
     const isCollapsed = group.metadata?.view === 'collapsed'
     return {
-      id: group.id,
+      id: groupNodeId(group.id),
       label: group.title,
       labelType: group.labelType,
-      parentId: parents.get(group.id),
+      parentId: parentIdOf(group.id),
       cssStyles: [],
       cssCompiledStyles: resolveClassStyles(group.classes),
       cssClasses: group.classes.join(' '),
@@ -143,7 +149,7 @@ export function flowchartToGraph(
       id,
       label: text,
       labelType,
-      parentId: parents.get(id),
+      parentId: groupsWithNamesake.has(id) ? groupNodeId(id) : parentIdOf(id),
       cssStyles: styles,
       cssCompiledStyles: resolveClassStyles(['default', 'node', ...classes]),
       cssClasses: internString(`default ${classes.join(' ')}`),
@@ -175,6 +181,18 @@ export function flowchartToGraph(
     ]
   })
   return { nodes, edges }
+}
+
+/**
+ * Returns the ids of groups that contain a vertex with the same id and its own text, shape or picture. Both are drawn,
+ * and links with this id end at the vertex. Without any of these, the id only refers to the group.
+ */
+function findGroupsWithNamesake(model: FlowModel, groups: readonly FlowSubgraph[]): ReadonlySet<string> {
+  const hasNamesake = ({ id, containsOwnId, metadata }: FlowSubgraph) => {
+    const vertex = containsOwnId && metadata?.view !== 'collapsed' ? model.nodes.get(id) : undefined
+    return vertex && (vertex.type || vertex.icon || vertex.img || vertex.text !== id)
+  }
+  return new Set(groups.filter(hasNamesake).map(({ id }) => id))
 }
 
 function arrowTypes({ type, stroke }: FlowEdge): Pick<FlowGraphEdge, 'arrowTypeStart' | 'arrowTypeEnd'> {

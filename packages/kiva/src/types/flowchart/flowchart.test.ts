@@ -150,6 +150,20 @@ describe('the drawing', () => {
   })
 
   it.each([
+    ['Backend', 'Backend', ['B']],
+    ['Backend[Node.js server]', 'Backend (group)', ['Backend', 'B']],
+    ['Backend@{ shape: cyl }', 'Backend (group)', ['Backend', 'B']],
+  ])('draws %s in the group "Backend" as a node only if it has its own text or shape', (node, group, ids) => {
+    const svg = svgOf('A --> Backend', 'subgraph Backend', `${node} --> B`, 'end')
+    const idsOf = (kind: string) =>
+      [...svg.matchAll(new RegExp(`class="kiva-${kind}(?: [^"]*)?" data-id="([^"]*)"`, 'g'))].map(
+        ([, id]) => id,
+      )
+    expect(idsOf('cluster')).toEqual([group])
+    expect(idsOf('node')).toEqual(['A', ...ids])
+  })
+
+  it.each([
     ['TD', ' "loop with words"'],
     ['LR', ' "loop with words"'],
   ])('places the loop of an open group at its border and inside the drawing (%s)', (direction, label) => {
