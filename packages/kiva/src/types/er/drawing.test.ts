@@ -137,6 +137,26 @@ it('relationships of a group are separate from those of the entities inside it',
   expect(Math.abs(within![crossing - 1]! - from![0]!)).toBeGreaterThan(12)
 })
 
+it('an entity with attributes is drawn in a group of the same name, and has the relationships', () => {
+  const { nodes, edges } = layoutOf(
+    'subgraph A',
+    'A { int id }',
+    'A ||--|{ B : has',
+    'end',
+    'C ||--|| A : owns',
+  )
+  expect(nodes.map(({ node, box }) => [node.label, node.isGroup, box.parent])).toEqual([
+    ['A', true, -1],
+    ['A', false, 0],
+    ['B', false, 0],
+    ['C', false, -1],
+  ])
+  expect(edges.map(({ link }) => [link.src, link.dst])).toEqual([
+    [1, 2],
+    [3, 1],
+  ])
+})
+
 it('draws groups that contain themselves or each other', () => {
   const loops = Array.from({ length: 300 }, (_, at) => `N${at} ||--|| N${at} : x`)
   const lines = ['subgraph A', 'A', 'B', ...loops, 'end', 'subgraph B', 'A', 'C', 'end']

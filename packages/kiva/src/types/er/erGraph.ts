@@ -37,8 +37,8 @@ interface ErGraph {
 }
 
 /**
- * Returns groups before their members. An entity with the name of a group isn't drawn: its relationships belong to the
- * group.
+ * Returns groups before their members. If an entity has the name of a group, only one of them has relationships: the
+ * entity if it has attributes or an alias. Otherwise, the entity isn't drawn.
  */
 export function erToGraph(model: ErModel): ErGraph {
   const { subgraphs, subgraphLookup, entities, relationships } = model
@@ -63,17 +63,21 @@ export function erToGraph(model: ErModel): ErGraph {
       dir,
     }),
   )
-  const groupIdByEntityId = new Map<string, string>()
+  /** Maps the ids of entities without their own node to their groups, and the ids of other groups to their entities. */
+  const replacedEnds = new Map<string, string>()
   entities.forEach(({ id, label, alias, attributes, cssClasses, cssStyles }) => {
-    if (subgraphLookup.has(label)) groupIdByEntityId.set(id, label)
-    else
+    const isGroupName = subgraphLookup.has(label)
+    const isOnlyGroup = isGroupName && attributes.length === 0 && !alias
+    if (isOnlyGroup) replacedEnds.set(id, label)
+    else if (isGroupName) replacedEnds.set(label, id)
+    if (!isOnlyGroup)
       nodes.push({
         id,
         label,
         alias,
         attributes,
         isGroup: false,
-        parentId: parentOf(label),
+        parentId: parents.get(label),
         cssStyles,
         cssCompiledStyles: resolveClassStyles(cssClasses),
         cssClasses,
@@ -83,8 +87,8 @@ export function erToGraph(model: ErModel): ErGraph {
   const edges = relationships.map(
     ({ entityA, roleA, entityB, relSpec }, index): ErGraphEdge => ({
       id: `id_${entityA}_${entityB}_${index}`,
-      start: groupIdByEntityId.get(entityA) ?? entityA,
-      end: groupIdByEntityId.get(entityB) ?? entityB,
+      start: replacedEnds.get(entityA) ?? entityA,
+      end: replacedEnds.get(entityB) ?? entityB,
       label: roleA,
       arrowTypeStart: relSpec.cardB.toLowerCase(),
       arrowTypeEnd: relSpec.cardA.toLowerCase(),
