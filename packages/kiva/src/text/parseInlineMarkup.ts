@@ -35,6 +35,9 @@ const HTML_TAGS = new Set(
 `),
 )
 
+/** Matches names such as "Header". These are components or types, as in "<Header />" and "List<Map>", not HTML tags. */
+const CAPITALIZED_NAME = /^[A-Z][a-z]/
+
 const HTML_TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
 /** An underscore between letters doesn't start an emphasis, as in "值班_2027_新.csv". It can end one, as in "，_重点_是". */
 const UNDERSCORE_IN_WORD = /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u
@@ -95,8 +98,9 @@ export function parseInlineMarkup(
     const char = markupText[at]!
     if (char === '<') {
       HTML_TAG.lastIndex = at
-      const [tag = '', slash, name = ''] = HTML_TAG.exec(markupText) ?? []
-      const bits = STYLE_TAGS.get(name.toLowerCase()) ?? 0
+      const [tag = '', slash, writtenName = ''] = HTML_TAG.exec(markupText) ?? []
+      const name = CAPITALIZED_NAME.test(writtenName) ? '' : writtenName.toLowerCase()
+      const bits = STYLE_TAGS.get(name) ?? 0
       if (bits & (SUBSCRIPT_BIT | SUPERSCRIPT_BIT)) {
         flush()
         if (!slash) state.shifts.push(bits)
@@ -106,7 +110,7 @@ export function parseInlineMarkup(
         setStyle(bits, !slash)
         state.style = slash ? state.style & ~(bits & ~base) : state.style | bits
       }
-      if (HTML_TAGS.has(name.toLowerCase())) {
+      if (HTML_TAGS.has(name)) {
         at += tag.length
         continue
       }

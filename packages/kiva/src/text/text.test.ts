@@ -74,6 +74,8 @@ describe('markup', () => {
     ],
     ['<div>x</div>', false, [['x', 0]]],
     ['a <foo> b <3', false, [['a <foo> b <3', 0]]],
+    ['<Header /> of <Code>', false, [['<Header /> of <Code>', 0]]],
+    ['Promise<Data>', false, [['Promise<Data>', 0]]],
     ['R&amp;D #35;', false, [['R&D #35;', 0]]],
     ['fa:fa-car Go', false, [['Go', 0]]],
   ])('parses %s', (text, markdown, runs) => expect(runsOf(text, { markdown })).toEqual([runs]))
