@@ -74,6 +74,14 @@ export function isReadableInLightAndDark(color: string): boolean {
   )
 }
 
+/** Whether text in one color is readable on the other. True if a color can't be parsed or is mostly transparent. */
+export function hasReadableContrast(textColor: string, fillColor: string): boolean {
+  const [text, fill] = [parseColor(textColor), parseColor(fillColor)]
+  if (!text || !fill || text[1] < 0.5 || fill[1] < 0.5) return true
+  const [darker, lighter] = text[0] < fill[0] ? [text[0], fill[0]] : [fill[0], text[0]]
+  return (lighter + 0.05) / (darker + 0.05) >= MIN_TEXT_CONTRAST
+}
+
 /**
  * Minimum differences in red, green and blue, from 0 to 1. A line is visible if at least one of the three differs from
  * the page by more than this. "#ccc" on white is just too close.

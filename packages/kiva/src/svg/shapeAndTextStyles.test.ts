@@ -44,6 +44,17 @@ describe('user styles', () => {
   })
 
   it.each([
+    ['fill:#222,color:#fff,fill:#ffeb3b', ''],
+    ['fill:#222,color:#fff,fill:#c0392b', 'fill:#fff;'],
+    ['fill:#222,color:#fff,fill:#ffeb3b,color:#ffd', 'fill:#ffd;'],
+    ['fill:#222,color:#fff,color:#a00,fill:#ffeb3b', 'fill:#a00;'],
+    ['color:#fff,fill:#ffeb3b', 'fill:#fff;'],
+    ['fill:#222,color:#fff,fill:none', ''],
+  ])('drop a text color that is unreadable on a later fill (%s)', (declarations, text) =>
+    expect(splitStyle(declarations.split(',')).text).toBe(text && ` style="${text}"`),
+  )
+
+  it.each([
     ['#333', ''],
     ['white', ''],
     ['navy', ''],

@@ -2,6 +2,7 @@
 
 import {
   DARK_PAGE_LUMINANCE,
+  hasReadableContrast,
   isReadableInLightAndDark,
   isVisibleInLightAndDark,
   parseColor,
@@ -88,9 +89,13 @@ function rejoinColors(declarations: readonly string[]): readonly string[] {
   return rejoinedDeclarations
 }
 
-/** Returns the last valid value of each property. Unsafe declarations are dropped. */
+/**
+ * Returns the last valid value of each property. Unsafe declarations are dropped. So is a text color that was chosen
+ * for an earlier fill and is unreadable on the last one.
+ */
 function parseDeclarations(declarations: readonly string[]): Map<string, string> {
   const values = new Map<string, string>()
+  let isColorForEarlierFill = false
   for (const declaration of rejoinColors(declarations)) {
     const colon = declaration.indexOf(':')
     if (colon <= 0) continue
@@ -102,8 +107,12 @@ function parseDeclarations(declarations: readonly string[]): Map<string, string>
       .trim()
     if (!value || UNSAFE_VALUE.test(value) || (COLOR_PROPERTIES.has(property) && !isUsableColor(value)))
       continue
+    if (property === 'color') isColorForEarlierFill = false
+    else if (property === 'fill' && (values.get('fill') ?? value) !== value) isColorForEarlierFill = true
     values.set(property, value)
   }
+  if (isColorForEarlierFill && !hasReadableContrast(values.get('color') ?? '', values.get('fill')!))
+    values.delete('color')
   return values
 }
 
