@@ -1,7 +1,12 @@
 // Fits text into a given width, for drawings whose boxes can't grow with their text.
 import type { TextMeasurer } from '../contract/options.ts'
 import { clampToRange } from '../reading/config.ts'
-import { createLabelBlock, layoutLiteralLabel, recomputeLineHeights } from './layoutLabel.ts'
+import {
+  createLabelBlock,
+  encodeBackslashesInPaths,
+  layoutLiteralLabel,
+  recomputeLineHeights,
+} from './layoutLabel.ts'
 import type { LabelBlock, LabelRun } from './measuredLabel.ts'
 import { isPlainRun } from './parseInlineMarkup.ts'
 import type { WrappedLines } from './wrapRuns.ts'
@@ -139,7 +144,7 @@ export function layoutWrappedLabel(
   if (text === undefined || block.width <= maxWidth) return block
   let cut = ''
   let wordWidth = 0
-  for (const [piece] of text.matchAll(LABEL_PIECE)) {
+  for (const [piece] of encodeBackslashesInPaths(text).matchAll(LABEL_PIECE)) {
     if (/^(?:\s|<br|\\n)/i.test(piece)) wordWidth = 0
     else {
       const width = measurer.width(piece.length > 2 ? 'x' : piece, size, style)

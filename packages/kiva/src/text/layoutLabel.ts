@@ -59,6 +59,20 @@ export function layoutLabel(
   return createLabelBlock(output, size)
 }
 
+/**
+ * Matches Windows paths, such as "C:\Users\nina" and "app\node_modules". In "Option B:\nwait", the "\n" is a line break.
+ */
+const WINDOWS_PATH = /\b[A-Za-z]:\\(?!n)[^\s<]*|\\node_modules/g
+
+/**
+ * Encodes the "\n" in Windows paths, because it would be a line break otherwise. Before a capital letter, it still is a
+ * line break.
+ */
+export function encodeBackslashesInPaths(label: string): string {
+  if (!label.includes('\\n')) return label
+  return label.replace(WINDOWS_PATH, path => path.replace(/\\n(?=[a-z\d_.-])/g, '&#92;n'))
+}
+
 function layoutMarkup(
   text: string,
   options: InlineMarkupOptions,
@@ -66,7 +80,8 @@ function layoutMarkup(
   size: number,
   maxWidth: number,
 ): LabelBlock {
-  const source = (options.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text).trim()
+  const dedented = options.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text
+  const source = encodeBackslashesInPaths(dedented.trim())
   const markupState = { style: options.base, shifts: [] }
   const output: WrappedLines = { lines: [], widths: [] }
   for (const piece of source.split(/<[bB][rR]\s*\/?>|\\n|\n/)) {

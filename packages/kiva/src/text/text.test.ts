@@ -132,6 +132,20 @@ describe('lines', () => {
     expect(textsOf(label(text, { width }))).toEqual(lines),
   )
 
+  it.each([
+    [String.raw`app\node_modules`, [String.raw`app\node_modules`]],
+    [
+      String.raw`Open C:\Users\nina\notes\nThen wait\nnow`,
+      [String.raw`Open C:\Users\nina\notes`, 'Then wait', 'now'],
+    ],
+    [String.raw`Option B:\nwait`, ['Option B:', 'wait']],
+  ])('end at "\\n", except in Windows paths: %s', (text, lines) => {
+    expect(textsOf(label(text))).toEqual(lines)
+    expect(textsOf(layoutWrappedLabel(text, measurer, 16, 60)).join('')).toBe(
+      lines.join('').replaceAll(' ', ''),
+    )
+  })
+
   it('begin with a text, because SVG viewers ignore the position of an empty one', () => {
     expect(runsOf('<b>LongName</b> <i>next</i>', { width: 60 })).toEqual([[['LongName', 1]], [['next', 2]]])
     expect(runsOf('<b>LongName</b> <i></i>', { width: 60 })).toEqual([[['LongName', 1]]])
