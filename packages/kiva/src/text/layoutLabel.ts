@@ -1,6 +1,6 @@
 // Lays out the text of a label: parses its markup, breaks it into lines and measures them.
 import type { TextMeasurer } from '../contract/options.ts'
-import { mathEnabled, renderMathCached, withoutMath } from '../drawing/renderContext.ts'
+import { mathEnabled, renderMathCached, resolveIcon, withoutMath } from '../drawing/renderContext.ts'
 import { BOLD_BIT } from '../drawing/styleBits.ts'
 import { decodeEntities } from '../reading/entityReferences.ts'
 import type { LabelBlock, LabelRun } from './measuredLabel.ts'
@@ -73,6 +73,12 @@ export function encodeBackslashesInPaths(label: string): string {
   return label.replace(WINDOWS_PATH, path => path.replace(/\\n(?=[a-z\d_.-])/g, '&#92;n'))
 }
 
+/** Returns "database" for the label "fa:fa-database" if the icon doesn't exist. The label would be empty otherwise. */
+function showLoneIconName(label: string): string {
+  const [icon, name] = /^fa[bklrs]?:fa-([\w-]+)$/.exec(label) ?? []
+  return icon && name && !resolveIcon(icon) ? name : label
+}
+
 function layoutMarkup(
   text: string,
   options: InlineMarkupOptions,
@@ -81,7 +87,7 @@ function layoutMarkup(
   maxWidth: number,
 ): LabelBlock {
   const dedented = options.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text
-  const source = encodeBackslashesInPaths(dedented.trim())
+  const source = showLoneIconName(encodeBackslashesInPaths(dedented.trim()))
   const markupState = { style: options.base, shifts: [] }
   const output: WrappedLines = { lines: [], widths: [] }
   for (const piece of source.split(/<[bB][rR]\s*\/?>|\\n|\n/)) {

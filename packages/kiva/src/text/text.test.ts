@@ -78,6 +78,7 @@ describe('markup', () => {
     ['Promise<Data>', false, [['Promise<Data>', 0]]],
     ['R&amp;D #35;', false, [['R&D #35;', 0]]],
     ['fa:fa-car Go', false, [['Go', 0]]],
+    ['fa:fa-car', false, [['car', 0]]],
   ])('parses %s', (text, markdown, runs) => expect(runsOf(text, { markdown })).toEqual([runs]))
 
   it('keeps the style of the complete label, and continues HTML styles on the next line', () => {

@@ -29,7 +29,7 @@ import {
   measureFlowDiagram,
 } from './measureFlowDiagram.ts'
 import type { FlowNodeMeasureOptions } from './measureNodes.ts'
-import { labelNodesWithMissingPicture, nodeCssClasses, writeNodes } from './writeNode.ts'
+import { drawBoxesForMissingPictures, nodeCssClasses, writeNodes } from './writeNode.ts'
 
 export function drawFlowchart(
   model: FlowchartModel,
@@ -45,7 +45,7 @@ export function drawFlowchart(
   const sectionCurve = typeof curve === 'string' ? curve : undefined
   const graph = flowchartToGraph(model, sectionCurve)
   strategy?.prepare(graph)
-  labelNodesWithMissingPicture(graph, options)
+  drawBoxesForMissingPictures(graph, options)
 
   const { measurer, fontSize } = resolveDrawingSettings(options)
   const isCompactSwimlane = strategy !== undefined && compact

@@ -183,10 +183,11 @@ describe('the drawing', () => {
     expect(labelY + labelH).toBeLessThanOrEqual(height)
   })
 
-  it("keeps blank labels blank, and shows the id of a picture that can't be displayed", () => {
+  it("keeps blank labels blank, and shows a box with the id if a picture can't be displayed", () => {
     const lines = ['A[" "] --> B', 'A --> C', 'C@{ icon: "fa:cog" }', 'B --> C']
     const labels = (svg: string) => [...svg.matchAll(/kiva-label"[^>]*>([^<]*)/g)].map(([, text]) => text)
     expect(labels(svgOf(...lines))).toEqual(['B', 'C'])
+    expect(svgOf(...lines)).toMatch(/data-id="C"[^>]*><rect /)
     const text = ['flowchart TD', ...lines].join('\n')
     expect(labels(render(text, { icons: () => '<path d="M0,0H9"/>' }).svg)).toEqual(['B'])
   })
@@ -202,7 +203,11 @@ describe('the drawing', () => {
   })
 
   it('only uses light text on the dark fill for which the user chose it', () => {
-    const nodes = ['A@{ shape: text, label: "plain" }', 'B@{ icon: "x:y", label: "store" }', 'C[box]']
+    const nodes = [
+      'A@{ shape: text, label: "plain" }',
+      'B@{ img: "https://x.test/y.png", label: "store" }',
+      'C[box]',
+    ]
     const svg = svgOf(...nodes, 'classDef dark fill:#123,color:#fff', 'class A,B,C dark')
     const white = [...svg.matchAll(/<text [^>]*fill:#fff[^>]*>(?:<tspan[^>]*>)?(\w+)/g)].map(
       ([, text]) => text,

@@ -23,16 +23,20 @@ export function nodeCssClasses({ cssClasses }: FlowGraphNode): string {
 }
 
 /**
- * Shows the id of a node if its picture can't be displayed and it has no label. Otherwise, edges would end at an
- * invisible node.
+ * Draws nodes whose picture can't be displayed as boxes with their label, or with their id if they have none.
+ * Otherwise, edges would end in an empty gap.
  */
-export function labelNodesWithMissingPicture({ nodes }: FlowGraph, options: RenderOptions): void {
+export function drawBoxesForMissingPictures({ nodes }: FlowGraph, options: RenderOptions): void {
   for (const node of nodes) {
     const { img, icon } = node
     const isMissing = img
       ? imageHref(decodeAndSanitizeUrl(img), options) === undefined
       : icon !== undefined && !options.icons?.(icon)
-    if (isMissing) node.label ||= node.id
+    if (!isMissing) continue
+    node.label ||= node.id
+    node.shape = 'squareRect'
+    node.img = undefined
+    node.icon = undefined
   }
 }
 
