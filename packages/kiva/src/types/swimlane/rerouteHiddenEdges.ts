@@ -231,7 +231,9 @@ class EdgeRerouter {
     const labels = this.edges.flatMap(({ link, newRoute }, index) => {
       const { labelX: x, labelY: y, labelW: w, labelH: h } = link
       const line = lines[index]!
-      return w > 0 ? [{ link, w, h, line, ...(newRoute ? middleOfLongestSegment(newRoute) : { x, y }) }] : []
+      if (w <= 0) return []
+      const needsNewPosition = newRoute || coversEndOfLine(line, rectAroundCenter({ x, y, w, h }))
+      return [{ link, w, h, line, ...(needsNewPosition ? middleOfLongestSegment(line) : { x, y }) }]
     })
     if (labels.length === 0) return
     const areas = [
@@ -277,6 +279,12 @@ function boundsOf(points: readonly number[]): Rect {
     bottom = Math.max(bottom, points[at + 1]!)
   }
   return [left, top, right, bottom]
+}
+
+/** Whether the first or last point of a line is behind a label, so that it's unclear what the line connects. */
+function coversEndOfLine(line: readonly number[], [left, top, right, bottom]: Rect): boolean {
+  const isCovered = (x: number, y: number) => x > left && x < right && y > top && y < bottom
+  return isCovered(line[0]!, line[1]!) || isCovered(line.at(-2)!, line.at(-1)!)
 }
 
 const hasSameNumbers = (a: readonly number[], b: readonly number[]) =>

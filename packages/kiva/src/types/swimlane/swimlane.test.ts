@@ -312,3 +312,25 @@ it("edge labels don't cover a title that was moved away from an edge", () => {
   const { svg } = render(text.join('\n'), { measurer: fallbackMeasurer })
   expect(textFaults(svg, fallbackMeasurer)).toEqual([])
 })
+
+it("an edge label doesn't cover the end of its line", () => {
+  const lanes = [
+    'subgraph Shop',
+    'end',
+    'subgraph Office',
+    'report',
+    'end',
+    'subgraph Data',
+    'ledger',
+    'mail',
+    'end',
+  ]
+  const text = ['swimlane-beta LR', ...lanes, 'ledger -->|notifies| report', 'order -->|retry| mail'].join(
+    '\n',
+  )
+  const { lines, labels } = readDrawing(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
+  const id = 'L_ledger_report_0'
+  const { left, top, right, bottom } = labels.find(label => label.id === id)!.plate
+  const [x, y] = lines.find(line => line.id === id)!.points.slice(-2) as [number, number]
+  expect(x > left && x < right && y > top && y < bottom).toBe(false)
+})
