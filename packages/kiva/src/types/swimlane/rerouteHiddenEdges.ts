@@ -29,6 +29,7 @@ const MAX_ROUNDS = 3
 /** Limits searches through the outer groups. They would never end if two groups contain each other. */
 const MAX_PARENTS = 10_000
 const ARROW_MARKER = 'arrow_point'
+const ARROWHEAD_BREADTH = 7
 /** Space below the title of a group. */
 const TITLE_GAP = 8
 /** How far the title of a group may extend into the padding on each side. */
@@ -144,6 +145,15 @@ class EdgeRerouter {
     this.updateLines(edges)
     const [unchanged, edgesToRoute]: [RoutedEdge[], RoutedEdge[]] = [[], []]
     const overlapDetector = new OverlappingEdgeDetector(this.bounds, edges)
+    const arrowheads = createSpatialBoxIndex(
+      edges
+        .filter(({ link }) => link.markers?.[1] !== 0)
+        .map(edge => ({ to: edge.to, area: arrowheadArea(edge) })),
+    )
+    const crossesArrowhead = ({ from, to, points }: RoutedEdge) =>
+      arrowheads
+        .boxesTouching(...boundsOf(points))
+        .some(other => other.to !== from && other.to !== to && polylineCrossesBox(points, ...other.area))
     let hasHidden = false
     // Edges with bends come first. They have already been routed around obstacles, so the others should avoid them.
     for (const edge of edges.filter(hasBends).concat(edges.filter(each => !hasBends(each)))) {
@@ -152,6 +162,7 @@ class EdgeRerouter {
       const isHidden =
         connectsLane ||
         (edge.hasChanged && this.isBehindNode(edge)) ||
+        crossesArrowhead(edge) ||
         overlapDetector.overlapsAddedLine(edge)
       const needsRoute = isHidden && !this.connectsGroupToMember(edge)
       if (needsRoute) {
@@ -279,6 +290,16 @@ function boundsOf(points: readonly number[]): Rect {
     bottom = Math.max(bottom, points[at + 1]!)
   }
   return [left, top, right, bottom]
+}
+
+function arrowheadArea({ points, link: { route } }: RoutedEdge): Rect {
+  const [x, y, endX, endY] = [points.at(-2)!, points.at(-1)!, route.at(-3)!, route.at(-2)!]
+  return [
+    Math.min(x, endX) - ARROWHEAD_BREADTH / 2,
+    Math.min(y, endY) - ARROWHEAD_BREADTH / 2,
+    Math.max(x, endX) + ARROWHEAD_BREADTH / 2,
+    Math.max(y, endY) + ARROWHEAD_BREADTH / 2,
+  ]
 }
 
 /** Whether the first or last point of a line is behind a label, so that it's unclear what the line connects. */

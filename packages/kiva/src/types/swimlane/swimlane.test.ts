@@ -7,7 +7,7 @@ import {
   newLayoutLink,
   newLayoutNode,
 } from '../../layout/cluster/clusterLayoutTypes.ts'
-import { parsePathData } from '../../svg/polyline.ts'
+import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
@@ -333,4 +333,22 @@ it("an edge label doesn't cover the end of its line", () => {
   const { left, top, right, bottom } = labels.find(label => label.id === id)!.plate
   const [x, y] = lines.find(line => line.id === id)!.points.slice(-2) as [number, number]
   expect(x > left && x < right && y > top && y < bottom).toBe(false)
+})
+
+it("an edge doesn't cross the arrowhead of another edge", () => {
+  const lanes = [
+    'subgraph Shop',
+    'end',
+    'subgraph Data',
+    'end',
+    'subgraph Office',
+    'a[Sync service]',
+    'b[Report]',
+    'end',
+  ]
+  const text = ['swimlane-beta LR', ...lanes, 'order -->|HTTP| a', 'order --> b'].join('\n')
+  const { lines } = readDrawing(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
+  const [toA, toB] = lines as [(typeof lines)[0], (typeof lines)[0]]
+  const { left, top, right, bottom } = toA.markers[0]!
+  expect(polylineCrossesBox(toB.points, left, top, right, bottom)).toBe(false)
 })
