@@ -49,9 +49,11 @@ describe('user styles', () => {
     ['fill:#222,color:#fff,fill:#ffeb3b,color:#ffd', 'fill:#ffd;'],
     ['fill:#222,color:#fff,color:#a00,fill:#ffeb3b', 'fill:#a00;'],
     ['color:#fff,fill:#ffeb3b', 'fill:#fff;'],
+    ['fill:#eee,color:#fff,fill:#f39c12', 'fill:#fff;'],
     ['fill:#222,color:#fff,fill:none', ''],
-  ])('drop a text color that is unreadable on a later fill (%s)', (declarations, text) =>
-    expect(splitStyle(declarations.split(',')).text).toBe(text && ` style="${text}"`),
+  ])(
+    'drop a text color that was chosen for an earlier fill and is unreadable on the last one (%s)',
+    (declarations, text) => expect(splitStyle(declarations.split(',')).text).toBe(text && ` style="${text}"`),
   )
 
   it.each([

@@ -95,7 +95,8 @@ function rejoinColors(declarations: readonly string[]): readonly string[] {
  */
 function parseDeclarations(declarations: readonly string[]): Map<string, string> {
   const values = new Map<string, string>()
-  let isColorForEarlierFill = false
+  /** The fill that was set before the text color. */
+  let fillBeforeColor = ''
   for (const declaration of rejoinColors(declarations)) {
     const colon = declaration.indexOf(':')
     if (colon <= 0) continue
@@ -107,12 +108,13 @@ function parseDeclarations(declarations: readonly string[]): Map<string, string>
       .trim()
     if (!value || UNSAFE_VALUE.test(value) || (COLOR_PROPERTIES.has(property) && !isUsableColor(value)))
       continue
-    if (property === 'color') isColorForEarlierFill = false
-    else if (property === 'fill' && (values.get('fill') ?? value) !== value) isColorForEarlierFill = true
+    if (property === 'color') fillBeforeColor = values.get('fill') ?? ''
     values.set(property, value)
   }
-  if (isColorForEarlierFill && !hasReadableContrast(values.get('color') ?? '', values.get('fill')!))
-    values.delete('color')
+  const [color = '', fill = ''] = [values.get('color'), values.get('fill')]
+  // In "fill:#eee,color:#fff,fill:#f39c12", the white text was chosen for the last fill.
+  const isColorForEarlierFill = fillBeforeColor !== '' && hasReadableContrast(color, fillBeforeColor)
+  if (isColorForEarlierFill && !hasReadableContrast(color, fill)) values.delete('color')
   return values
 }
 
