@@ -62,15 +62,17 @@ export function layoutLabel(
 /**
  * Matches Windows paths, such as "C:\Users\nina" and "app\node_modules". In "Option B:\nwait", the "\n" is a line break.
  */
-const WINDOWS_PATH = /\b[A-Za-z]:\\(?!n)[^\s<]*|\\node_modules/g
-
+const WINDOWS_PATH = /\b[A-Za-z]:\\(?!n)[^\s<]*|\\n(?:ode|ginx)/g
 /**
- * Encodes the "\n" in Windows paths, because it would be a line break otherwise. Before a capital letter, it still is a
- * line break.
+ * Matches the backslash before names such as "notes" and "nginx". Before other letters, "\n" is a line break, as in
+ * "C:\data\nthen". It also is after a file extension, as in "C:\config.json\nis read".
  */
+const BACKSLASH_BEFORE_NAME = /(?<!\.[a-z]{2,4})\\(?=n(?:[aeiou]|ginx|pm|vidia))/g
+
+/** Encodes the "\n" in Windows paths, because it would be a line break otherwise. */
 export function encodeBackslashesInPaths(label: string): string {
   if (!label.includes('\\n')) return label
-  return label.replace(WINDOWS_PATH, path => path.replace(/\\n(?=[a-z\d_.-])/g, '&#92;n'))
+  return label.replace(WINDOWS_PATH, path => path.replace(BACKSLASH_BEFORE_NAME, '&#92;'))
 }
 
 /** Returns "database" for the label "fa:fa-database" if the icon doesn't exist. The label would be empty otherwise. */

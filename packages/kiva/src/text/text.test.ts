@@ -139,7 +139,11 @@ describe('lines', () => {
       String.raw`Open C:\Users\nina\notes\nThen wait\nnow`,
       [String.raw`Open C:\Users\nina\notes`, 'Then wait', 'now'],
     ],
+    [String.raw`C:\nginx\conf`, [String.raw`C:\nginx\conf`]],
+    [String.raw`C:\Program Files\nodejs`, [String.raw`C:\Program Files\nodejs`]],
     [String.raw`Option B:\nwait`, ['Option B:', 'wait']],
+    [String.raw`C:\data\nthen restart`, [String.raw`C:\data`, 'then restart']],
+    [String.raw`C:\app\config.json\nis`, [String.raw`C:\app\config.json`, 'is']],
   ])('end at "\\n", except in Windows paths: %s', (text, lines) => {
     expect(textsOf(label(text))).toEqual(lines)
     expect(textsOf(layoutWrappedLabel(text, measurer, 16, 60)).join('')).toBe(
