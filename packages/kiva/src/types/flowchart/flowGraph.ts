@@ -96,6 +96,9 @@ const FLOWCHART_CONVERSION: GraphConversion = {
   showsHiddenLoops: false,
 }
 
+/** Limits searches through the outer groups. They would never end if two groups contain each other. */
+const MAX_GROUPS_AROUND_NAMESAKE = 20
+
 /** `curve` is the default for edges without a curve of their own. */
 export function flowchartToGraph(
   model: FlowModel,
@@ -107,11 +110,11 @@ export function flowchartToGraph(
   const parents = conversion.parentsOf(groups)
   const resolveClassStyles = createClassStyleResolver(model)
   const internString = createStringPool()
-  const groupsWithNamesake = findGroupsWithNamesake(model, groups)
-  const groupNodeId = (id: string) => (groupsWithNamesake.has(id) ? `${id} (group)` : id)
-  const parentIdOf = (id: string) => {
+  const parentsOfNamesakes = findParentsOfNamesakes(model, groups, parents)
+  const groupNodeId = (id: string) => (parentsOfNamesakes.has(id) ? `${id} (group)` : id)
+  const parentIdOf = (id: string, namesakeParent?: string) => {
     const parent = parents.get(id)
-    return parent === undefined ? undefined : groupNodeId(parent)
+    return parent === undefined || parent === namesakeParent ? undefined : groupNodeId(parent)
   }
   const resolveEdgeStyle = createEdgeStyleResolver(model)
 
@@ -121,7 +124,7 @@ export function flowchartToGraph(
       id: groupNodeId(group.id),
       label: group.title,
       labelType: group.labelType,
-      parentId: parentIdOf(group.id),
+      parentId: parentIdOf(group.id, parentsOfNamesakes.get(group.id)),
       cssStyles: [],
       cssCompiledStyles: resolveClassStyles(group.classes),
       cssClasses: group.classes.join(' '),
@@ -149,7 +152,7 @@ export function flowchartToGraph(
       id,
       label: text,
       labelType,
-      parentId: groupsWithNamesake.has(id) ? groupNodeId(id) : parentIdOf(id),
+      parentId: parentsOfNamesakes.get(id) === id ? groupNodeId(id) : parentIdOf(id),
       cssStyles: styles,
       cssCompiledStyles: resolveClassStyles(['default', 'node', ...classes]),
       cssClasses: internString(`default ${classes.join(' ')}`),
@@ -184,15 +187,26 @@ export function flowchartToGraph(
 }
 
 /**
- * Returns the ids of groups that contain a vertex with the same id and its own text, shape or picture. Both are drawn,
- * and links with this id end at the vertex. Without any of these, the id only refers to the group.
+ * Finds groups that contain a vertex with the same id and its own text, shape or picture, directly or in an inner group.
+ * Both are drawn, and links with this id end at the vertex. Without any of these, the id only refers to the group.
+ * Returns the id of the innermost group around each of these vertices.
  */
-function findGroupsWithNamesake(model: FlowModel, groups: readonly FlowSubgraph[]): ReadonlySet<string> {
-  const hasNamesake = ({ id, containsOwnId, metadata }: FlowSubgraph) => {
-    const vertex = containsOwnId && metadata?.view !== 'collapsed' ? model.nodes.get(id) : undefined
-    return vertex && (vertex.type || vertex.icon || vertex.img || vertex.text !== id)
+function findParentsOfNamesakes(
+  model: FlowModel,
+  groups: readonly FlowSubgraph[],
+  parents: ReadonlyMap<string, string>,
+): ReadonlyMap<string, string> {
+  const parentsOfNamesakes = new Map<string, string>()
+  for (const { id, containsOwnId, metadata } of groups) {
+    const vertex = metadata?.view === 'collapsed' ? undefined : model.nodes.get(id)
+    if (!vertex || !(vertex.type || vertex.icon || vertex.img || vertex.text !== id)) continue
+    const parent = containsOwnId ? id : parents.get(id)
+    let outer = parent
+    for (let steps = 0; steps < MAX_GROUPS_AROUND_NAMESAKE && outer !== undefined && outer !== id; steps++)
+      outer = parents.get(outer)
+    if (parent !== undefined && outer === id) parentsOfNamesakes.set(id, parent)
   }
-  return new Set(groups.filter(hasNamesake).map(({ id }) => id))
+  return parentsOfNamesakes
 }
 
 function arrowTypes({ type, stroke }: FlowEdge): Pick<FlowGraphEdge, 'arrowTypeStart' | 'arrowTypeEnd'> {

@@ -6,6 +6,7 @@ import { randomFrom, seeds } from '../../testing/random.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { FlowchartModel } from './flowchartModel.ts'
+import { flowchartToGraph } from './flowGraph.ts'
 import { lexFlowchart } from './lexFlowchart.ts'
 import { destructLink } from './parseFlowchartLink.ts'
 
@@ -161,6 +162,18 @@ describe('the drawing', () => {
       )
     expect(idsOf('cluster')).toEqual([group])
     expect(idsOf('node')).toEqual(['A', ...ids])
+  })
+
+  it('draws a node inside an inner group, even if the outer group has the same id', () => {
+    const { nodes } = flowchartToGraph(
+      modelOf('subgraph Cloud', 'subgraph Services', 'API --> Cloud[Cloud API]', 'end', 'end'),
+    )
+    expect(nodes.map(({ label, parentId }) => [label, parentId])).toEqual([
+      ['Cloud', undefined],
+      ['Services', 'Cloud (group)'],
+      ['API', 'Services'],
+      ['Cloud API', 'Services'],
+    ])
   })
 
   it.each([
