@@ -48,6 +48,24 @@ export function crossedGroups(
   return crossed
 }
 
+/**
+ * Returns the indices of all nodes, with each group before its members. Otherwise, a group could cover its inner groups:
+ * a link inside one group can make it contain a group that is declared later.
+ */
+export function outerGroupsFirst(nodes: readonly { box: Pick<LayoutNode, 'parent'> }[]): number[] {
+  const order: number[] = []
+  const visited = new Set<number>()
+  for (const index of nodes.keys()) {
+    const path: number[] = []
+    for (let at = index; at >= 0 && !visited.has(at); at = nodes[at]!.box.parent) {
+      visited.add(at)
+      path.push(at)
+    }
+    for (const at of path.reverse()) order.push(at)
+  }
+  return order
+}
+
 interface GroupAppearance {
   id: string
   title: LabelBlock

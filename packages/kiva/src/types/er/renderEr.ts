@@ -6,7 +6,7 @@ import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { createGroupBackgroundRegions, styleOnBackground } from '../../scene/diagramBackgrounds.ts'
 import { type EdgeDrawingOptions, writeEdges } from '../../scene/graphEdges.ts'
 import { placeUnderTitle } from '../../scene/graphLayout.ts'
-import { createGroupWriter } from '../../scene/groups.ts'
+import { createGroupWriter, outerGroupsFirst } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { hasMergedLinks, spreadLinkEnds } from '../../scene/linkEnds.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
@@ -46,12 +46,13 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
   const backgrounds = createGroupBackgroundRegions()
   const writeGroup = createGroupWriter(layout, ENTITY_GROUP_PADDING, backgrounds, options.icons)
   let [clusters, titles, entities] = ['', '', '']
-  nodes.forEach((measured, index) => {
+  for (const index of outerGroupsFirst(nodes)) {
+    const measured = nodes[index]!
     const { node, label, style } = measured
     if (!node.isGroup) {
       measured.style = styleOnBackground(measured.box, style, backgrounds)
       entities += writeEntitySvg(measured, links, options)
-      return
+      continue
     }
     const groupSvg = writeGroup(index, {
       id: node.id,
@@ -61,7 +62,7 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
     })
     clusters += groupSvg.cluster
     titles += groupSvg.title
-  })
+  }
   const lines = writeEdges(
     edges,
     relationship => edgeStyleOf(relationship, layout),

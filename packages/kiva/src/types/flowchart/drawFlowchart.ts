@@ -12,7 +12,7 @@ import {
   type GroupBackgroundRegions,
 } from '../../scene/diagramBackgrounds.ts'
 import { placeUnderTitle } from '../../scene/graphLayout.ts'
-import { createGroupWriter } from '../../scene/groups.ts'
+import { createGroupWriter, outerGroupsFirst } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { bendStraightLinesBehindMarkers } from '../../scene/linkEnds.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
@@ -106,17 +106,18 @@ function drawGroups(
   const { nodes, direction } = layout
   const writeGroup = createGroupWriter(layout, groupPadding, backgrounds, icons)
   let [clusters, titles] = ['', '']
-  nodes.forEach(({ node, box, label, style }, index) => {
-    if (!node.isGroup) return
+  for (const index of outerGroupsFirst(nodes)) {
+    const { node, box, label, style } = nodes[index]!
+    if (!node.isGroup) continue
     const suffix = nodeCssClasses(node)
     if (box.parent === -1 && strategy?.drawGroup) {
       if (strategy.filledBox) addBackground(backgrounds, strategy.filledBox(box, direction), style.shape)
       clusters += strategy.drawGroup(box, label, style, suffix, decodeAndEscape(node.id), direction, icons)
-      return
+      continue
     }
     const { cluster, title } = writeGroup(index, { id: node.id, title: label, style, classNames: suffix })
     clusters += cluster
     titles += title
-  })
+  }
   return { clusters, titles }
 }

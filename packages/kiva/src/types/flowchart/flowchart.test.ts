@@ -176,6 +176,19 @@ describe('the drawing', () => {
     ])
   })
 
+  it('draws a group on top of an outer group that ends earlier in the text', () => {
+    const svg = svgOf(
+      'subgraph Web',
+      'UI --> Auth',
+      'end',
+      'subgraph Auth',
+      'Tokens',
+      'end',
+      'style Web fill:#ff0',
+    )
+    expect(svg.indexOf('data-id="Web"')).toBeLessThan(svg.indexOf('data-id="Auth"'))
+  })
+
   it.each([
     ['TD', ' "loop with words"'],
     ['LR', ' "loop with words"'],
