@@ -76,6 +76,25 @@ test('an error from which the agent has recovered stays hidden when the next tur
   expect(hasError(sampleChat([...happened, ...next], endedTurn('completed', 12, 'next')))).toBe(false)
 })
 
+test('a turn without a message has its own duration and outcome', () => {
+  const happened = [
+    userMessage(0, 'A'),
+    activity(1, 'turn.started'),
+    activity(2, 'runtime.error', { message: 'Overloaded' }),
+    agentMessage(10, 'a'),
+    activity(11, 'turn.completed'),
+  ]
+  const compaction = [
+    activity(3600, 'turn.started', {}, { turnId: 'U' }),
+    activity(3620, 'context-compaction', {}, { turnId: 'U' }),
+  ]
+  const thread = sampleChat([...happened, ...compaction], endedTurn('interrupted', 3620, 'U'))
+  const [answer, compacted] = build(thread).turns
+  expect(answer?.items.map(({ type }) => type)).toEqual(['user', 'text'])
+  expect(compacted).toMatchObject({ durationMs: 20_000 })
+  expect(compacted?.items.at(-1)).toMatchObject({ type: 'outcome', state: 'stopped' })
+})
+
 test('a message that a stop left unanswered shows a notice, unless the agent answers it later', () => {
   const other = { turnId: 'next' }
   const waits = [

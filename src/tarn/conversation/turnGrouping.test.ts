@@ -24,6 +24,27 @@ test('a message is answered by the next turn that starts', () => {
   ).toEqual(['A | a turn.started', 'B | turn.started'])
 })
 
+test('a turn without a message gets its own group', () => {
+  const answered = [userMessage(0, 'A'), agentMessage(2, 'a'), activity(3, 'turn.completed')]
+  const compaction = [
+    activity(3600, 'turn.started', {}, other),
+    activity(3620, 'context-compaction', {}, other),
+    activity(3621, 'turn.aborted', {}, other),
+  ]
+  expect(groupsOf(...answered, ...compaction)).toEqual([
+    'A | a turn.completed',
+    '- | turn.started context-compaction turn.aborted',
+  ])
+})
+
+test('a message that comes too late to steer a turn is answered by the next turn', () => {
+  const steered = [userMessage(0, 'A'), agentMessage(1, 'a'), userMessage(2, 'B', { startsNewTurn: false })]
+  expect(groupsOf(...steered, activity(3, 'turn.completed'), agentMessage(4, 'b', other))).toEqual([
+    'A | a',
+    'B | b turn.completed',
+  ])
+})
+
 test('messages that two people write at once are answered in the order in which the computer received them', () => {
   const first = [userMessage(0, '-'), agentMessage(1, '-'), activity(2, 'turn.completed')]
   const messages = [userMessage(10.4, 'A'), userMessage(10.1, 'B')]

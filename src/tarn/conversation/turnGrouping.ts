@@ -261,7 +261,7 @@ export class MessageGrouper {
 
   private addReply(message: ThreadMessage, repliedAt: number): void {
     const { turnId } = message
-    let index = turnId ? this.findOrAssignGroupIndex(turnId) : this.groups.length - 1
+    let index = turnId ? this.findOrAssignGroupIndex(turnId, repliedAt) : this.groups.length - 1
     // Another reply shows that the turn continues. Only an earlier reply had ended, not the turn.
     if (turnId === this.endedTurnId) this.endedTurnId = null
     if (turnId) this.currentTurnId = turnId
@@ -282,15 +282,15 @@ export class MessageGrouper {
     if (!turnId && !ERROR_ACTIVITY_KINDS.has(kind)) return
     const work = workKey(activity)
     const startIndex = kind === 'task.started' ? undefined : this.indexByWork.get(work)
-    // A background task of an earlier turn can report at any time. This doesn't change the current turn.
-    if (turnId && startIndex === undefined) this.currentTurnId = turnId
     // An error without a turn id belongs to the last unanswered message, not to a background task that ended.
     if (!turnId) this.waitingIndexes = this.waitingIndexes.filter(waiting => !this.hiddenWakeUps.has(waiting))
     const index =
       startIndex ??
       (turnId
-        ? this.findOrAssignGroupIndex(turnId)
+        ? this.findOrAssignGroupIndex(turnId, parseIsoTime(activity.createdAt))
         : this.lastPendingGroupIndex(this.waitingIndexes.pop() ?? this.groups.length - 1))
+    // A background task of an earlier turn can report at any time. This doesn't change the current turn.
+    if (turnId && startIndex === undefined) this.currentTurnId = turnId
     if (index < 0) return
     this.getMutableList(index, 'activities').push(activity)
     if (kind === 'turn.aborted' || kind === 'turn.completed') this.endedTurnId = turnId ?? null
@@ -344,20 +344,32 @@ export class MessageGrouper {
   }
 
   /**
-   * Returns the newest group of the turn. A new turn gets the first group that is waiting for one, or else the newest
-   * group. -1 if there are no groups.
+   * Returns the newest group of the turn. A new turn gets the first group that is waiting for one. Without such a
+   * group, it gets its own if the agent was idle, or else the newest group. -1 if there are no groups.
    */
-  private findOrAssignGroupIndex(turnId: string): number {
+  private findOrAssignGroupIndex(turnId: string, reportedAt: number): number {
     const knownIndex = this.newestIndexByTurn.get(turnId)
     if (knownIndex !== undefined) return knownIndex
     // The new turn shows that the computer didn't drop the waiting messages. It continues with them, starting with the
     // oldest.
     if (this.groups[this.waitingIndexes[0] ?? -1]?.skipped)
       for (const waiting of this.waitingIndexes) this.getMutableGroup(waiting).skipped = false
-    const index = this.waitingIndexes.shift() ?? this.groups.length - 1
+    const index =
+      this.waitingIndexes.shift() ??
+      (this.isNewestTurnOver() ? this.addGroup(turnId, reportedAt) : this.groups.length - 1)
     if (index >= 0) this.assignTurnToGroup(index, turnId)
     for (const joining of this.pendingSteering.get(index) ?? []) this.assignTurnToGroup(joining, turnId)
     return this.lastPendingGroupIndex(index)
+  }
+
+  /**
+   * True if the next turn has nothing to do with the newest group, as when the user compacts the conversation. A message
+   * that was meant to steer a turn, but came too late, is still answered by the next turn.
+   */
+  private isNewestTurnOver(): boolean {
+    const newest = this.groups.at(-1)
+    const isUnread = newest?.user?.startsNewTurn === false && newest.assistant.length === 0
+    return !!newest?.turnId && this.currentTurnId === this.endedTurnId && !isUnread
   }
 
   private lastPendingGroupIndex(firstGroupIndex: number): number {
