@@ -45,6 +45,21 @@ test('a message that comes too late to steer a turn is answered by the next turn
   ])
 })
 
+test('a turn answers its message even if the clock of the phone was ahead', () => {
+  const answered = [userMessage(0, 'A'), agentMessage(2, 'a'), activity(3, 'turn.completed')]
+  const started = activity(60, 'turn.started', {}, other)
+  const reply = agentMessage(65, 'b', other)
+  expect(groupsOf(...answered, started, userMessage(60.1, 'B'), reply)).toEqual([
+    'A | a turn.completed',
+    'B | b turn.started',
+  ])
+  // This message was sent while the agent compacted the conversation.
+  const queued = userMessage(61, 'B', { dispatchMode: 'queue', startsNewTurn: true })
+  expect(
+    groupsOf(...answered, started, queued, reply, agentMessage(70, 'c', { turnId: 'V' })).slice(1),
+  ).toEqual(['- | b turn.started', 'B | c'])
+})
+
 test('messages that two people write at once are answered in the order in which the computer received them', () => {
   const first = [userMessage(0, '-'), agentMessage(1, '-'), activity(2, 'turn.completed')]
   const messages = [userMessage(10.4, 'A'), userMessage(10.1, 'B')]

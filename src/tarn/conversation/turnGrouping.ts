@@ -248,6 +248,11 @@ export class MessageGrouper {
       this.skippedIndexes = this.skippedIndexes.filter(skipped => skipped !== repeatedIndex)
       this.getMutableGroup(repeatedIndex).skipped = false
     }
+    const newest = this.groups.at(-1)
+    if (newest && this.answersMessage(newest, message, sentAt)) {
+      Object.assign(this.getMutableGroup(this.groups.length - 1), { id: message.id, user: message })
+      return
+    }
     const index = this.addGroup(message.id, sentAt, message)
     const [next] = this.waitingIndexes
     const steers = message.startsNewTurn === false && !message.turnId
@@ -257,6 +262,16 @@ export class MessageGrouper {
       this.pendingSteering.set(next, [...(this.pendingSteering.get(next) ?? []), index])
     else if (turnId) this.assignTurnToGroup(index, turnId)
     else this.waitingIndexes.push(index)
+  }
+
+  /**
+   * Whether the running turn answers this message, although it seems to have started before. This happens if the clock
+   * of the phone that sent the message is ahead.
+   */
+  private answersMessage(turn: TurnGroup, message: ThreadMessage, sentAt: number): boolean {
+    const isRunning = turn.turnId === this.currentTurnId && this.currentTurnId !== this.endedTurnId
+    const wasAgentIdle = !message.dispatchMode && message.startsNewTurn !== false && !message.turnId
+    return !turn.user && isRunning && wasAgentIdle && sentAt - turn.startedAt < MAX_CLOCK_DIFFERENCE_MS
   }
 
   private addReply(message: ThreadMessage, repliedAt: number): void {
