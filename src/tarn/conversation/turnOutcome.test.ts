@@ -99,18 +99,22 @@ test.each([
   expect(outcomeOf({}, error(message))).toEqual({ state: 'rate-limited', retry: 'continue', detail, retryAt })
 })
 
-test("a new message doesn't end with the error of the previous turn", () => {
-  const session = { status: 'error', lastError: 'No network' }
-  const thread = sampleChat([userMessage(0, 'A'), userMessage(60, 'B')], {
-    ...endedTurn('error', 5),
-    session,
-  })
-  const outcomeAt = (turnId: string | null, seconds: number) =>
-    turnOutcome(thread, turnId, [], CHAT_START + seconds * 1000)?.state
-  expect([outcomeAt('T', 61), outcomeAt(null, 61)]).toEqual(['failed', undefined])
-  // The agent hasn't started, so the error now applies to this message, too.
-  expect(outcomeAt(null, 600)).toBe('failed')
-})
+test.each(['error', 'completed'])(
+  'a new message doesn\'t end with an error from before it (state of the previous turn: "%s")',
+  state => {
+    const session = { status: 'error', lastError: 'No network' }
+    const thread = sampleChat([userMessage(0, 'A'), userMessage(60, 'B')], {
+      ...endedTurn(state, 5),
+      session,
+    })
+    const outcomeAt = (turnId: string | null, seconds: number) =>
+      turnOutcome(thread, turnId, [], CHAT_START + seconds * 1000)?.state
+    expect(outcomeAt('T', 61)).toBe(state === 'error' ? 'failed' : undefined)
+    expect(outcomeAt(null, 61)).toBeUndefined()
+    // The agent hasn't started, so the error now applies to this message, too.
+    expect(outcomeAt(null, 600)).toBe('failed')
+  },
+)
 
 test("the time of the next attempt doesn't move if only the end of the turn is known", () => {
   const completed = activity(60, 'turn.completed', { errorMessage: 'Rate limit: retry after 30' })

@@ -72,15 +72,15 @@ export function turnOutcome(
 }
 
 /**
- * After the user has sent another message, the session reports the error of the previous turn until the computer starts
- * it again. Returns when the error counts for the new message, too. Null if it does already.
+ * After the agent has failed, or crashed while it was idle, the session reports this error until the computer starts it
+ * again for the next message. Returns when the error counts for that message, too. Null if it does already.
  */
 export function oldErrorExpiryAt(thread: Thread, now: number): number | null {
   const { latestTurn, session } = thread
   const sentAt = lastUserMessageAt(thread)
   const isOldError =
     session?.status === 'error' &&
-    latestTurn?.state === 'error' &&
+    latestTurn?.completedAt &&
     parseIsoTime(latestTurn.completedAt) < sentAt &&
     // The clock of the phone that sent the message may be wrong.
     Math.abs(now - sentAt) < MAX_SESSION_START_MS
