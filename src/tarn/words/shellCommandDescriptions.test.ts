@@ -58,6 +58,12 @@ test('a row names the files that were read or the text that was searched for, an
   expect(row('rg TODO src')).toMatchObject({ heading: 'Searching', object: 'for TODO in src', mono: false })
   expect(row('cd app && rg TODO src | head')).toMatchObject({ object: 'for TODO in src' })
   expect(row('ls -la && rg TODO src')).toMatchObject({ object: 'ls -la && rg TODO src', literal: true })
+  expect(row("grep foo a.txt # don't care\ngit push --force")).toMatchObject({
+    object: 'grep foo a.txt; git push --force',
+    literal: true,
+  })
+  expect(row('cat > a.md <<EOF\n# Title\nEOF')).toMatchObject({ object: 'cat > a.md <<EOF # Title EOF' })
+  expect(row('ls a\\ #b; rm b')).toMatchObject({ object: 'ls a\\ #b; rm b' })
   expect(row("& 'C:\\tools\\build.ps1' -Fast   now")).toMatchObject({
     heading: 'Running',
     object: 'build -Fast now',

@@ -9,6 +9,7 @@ import {
   executableBaseName,
   hasCompoundOrSideEffectSyntax,
   type ShellDialect,
+  splitAtOperators,
   tokenizeSimpleArgs,
 } from './shellSyntax'
 import { unwrapShellCommand } from './unwrapShellCommand'
@@ -76,7 +77,8 @@ export function analyzeShellCommand(rawCommand: string): ShellAnalysis {
     commandInOneLine !== '' &&
     !commandInOneLine.endsWith('…') &&
     !hasCompoundOrSideEffectSyntax(inner, dialect)
-  const readOnlyCommand = isPlain ? parseReadOnlyCommand(tokenizeSimpleArgs(commandInOneLine), dialect) : null
+  const [commandWithoutComment = ''] = isPlain ? splitAtOperators(commandInOneLine, dialect).parts : []
+  const readOnlyCommand = parseReadOnlyCommand(tokenizeSimpleArgs(commandWithoutComment), dialect)
   return {
     rawCommand,
     command: truncate(commandWithLineBreaks || rawCommand.trim(), MAX_COMMAND_CHARS),

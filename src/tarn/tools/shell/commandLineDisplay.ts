@@ -130,7 +130,7 @@ export function deriveCommandScript(maybeShellWrappedCommand: string): string {
     // Text after "<<" is a here-document, not a command.
     isHereDocument ||= operator === '<<'
     const isCommandEnd = operator === '\n' && !isHereDocument && !UNFINISHED_LINE.test(part.trim())
-    script += part + (isCommandEnd ? '; ' : operator)
+    script += isCommandEnd ? `${part.trimEnd()}; ` : part + operator
   }
   return script.trim()
 }

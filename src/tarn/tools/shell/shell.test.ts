@@ -27,6 +27,7 @@ test.each([
   ['find . -name notes.md', 'search', 'notes.md', undefined],
   ['cd /repo; export CI=1; ls -la src/components', 'list', 'src/components', undefined],
   ['ls', 'list', '.', undefined],
+  ["ls # what's there", 'list', '.', undefined],
   // Commands that only inspect a git repository
   ['git -C /repo log --oneline', 'git-status', 'git -C /repo log --oneline', undefined],
   ['git branch', 'git-status', 'git branch', undefined],
@@ -43,6 +44,7 @@ test.each([
   ['cat *.md', 'command', 'cat *.md', undefined],
   ['cat "$(date)"', 'command', 'cat "$(date)"', undefined],
   ['cat a\nrm b', 'command', 'cat a rm b', undefined],
+  ["cat a # don't\nrm b", 'command', "cat a # don't rm b", undefined],
   ['constructor a', 'command', 'constructor a', undefined],
 ])('classifies %s as "%s" with target %s', (line, intent, target, filePath) => {
   const analysis = analyzeShellCommand(line)
@@ -123,6 +125,8 @@ test('finds the first command of a compound line, and the program of a command',
 })
 
 test('analyzes very long lines quickly', () => {
-  const lines = ['"a ', "\\\\'", 'x=1 ', '$env:a= ', 'cd a ', '& "', '>&'].map(unit => unit.repeat(15_000))
+  const lines = ['"a ', "\\\\'", 'x=1 ', '$env:a= ', 'cd a ', '& "', '>&', ' #'].map(unit =>
+    unit.repeat(15_000),
+  )
   expect(cpuTime(() => lines.map(resolveCommandVisualKind))).toBeLessThan(1000)
 })

@@ -3,8 +3,11 @@ export type ShellDialect = 'posix' | 'powershell' | 'cmd'
 
 const DISCARDED_OUTPUT = /[\d&]?>{1,2}\s*(?:\/dev\/null|\$null|nul|&\d)(?![^\s;&|)])/iy
 
+/** A comment starts with "#" at the start of a word. An escaped space before it doesn't end the previous word. */
+const COMMENT = /(?<=^|(?<![\\`])[\s;|&(])#[^\r\n]*/y
+
 interface SplitLine {
-  /** The text between the operators, including spaces. */
+  /** The text between the operators, including spaces. Comments are left out. */
   parts: string[]
   /**
    * Operators such as "|", "&&" and ">". The substitutions "`" and "$(" also count as operators inside double quotes.
@@ -25,7 +28,10 @@ export function splitAtOperators(
   let quote = ''
   let part = ''
   let from = 0
+  // Text after "<<" is a here-document. It has no comments, but perhaps headings that start with "#".
+  let isHereDocument = false
   const cut = (at: number, operator: string) => {
+    isHereDocument ||= operator === '<<'
     result.parts.push(part + line.slice(from, at))
     result.operators.push(operator)
     part = ''
@@ -44,6 +50,12 @@ export function splitAtOperators(
       if (char === quote) quote = ''
     } else if (char === '"' || char === "'") {
       quote = char
+    } else if (char === '#' && dialect !== 'cmd' && !isHereDocument) {
+      COMMENT.lastIndex = at
+      if (!COMMENT.test(line)) continue
+      part += line.slice(from, at)
+      from = COMMENT.lastIndex
+      at = from - 1
     } else if ('|;&<>\n\r'.includes(char)) {
       const discarded = ignoreDiscardedOutput ? discardedOutputAt(line, at) : null
       if (discarded) {
