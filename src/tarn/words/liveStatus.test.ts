@@ -58,6 +58,8 @@ test('the elapsed time stops while the agent waits for the user', () => {
   const waits = working({ waitingFor: 'approval', label: 'src/lamp.ts' }, steps)
   expect(after(waits, 90_000)).toBe('Awaiting approval')
   expect(after(working({ waitingFor: 'question' }, steps), 90_000)).toBe('Waiting for your answer')
+  const resumed = working({ lastEventAt: START + 90_000, workedMs: 5000 })
+  expect(after(resumed, 92_000)).toBe('Working… · 7s')
 })
 
 test.each<[string, LiveTurnHeaderItem, string]>([

@@ -16,7 +16,7 @@ const PLACEHOLDERS: ReadonlySet<string> = new Set(
 )
 
 export function formatLiveStatusLine(item: LiveTurnHeaderItem, now = Date.now()): string {
-  const { waitingFor, startedAt, workedMs } = item
+  const { waitingFor, lastEventAt, workedMs } = item
   if (waitingFor === 'question') return t('Waiting for your answer')
   const title = extractActiveThinkingTitle(item)
   if (waitingFor) {
@@ -26,7 +26,7 @@ export function formatLiveStatusLine(item: LiveTurnHeaderItem, now = Date.now())
     const worked = time && turnWorkMessage(language, 'localConversation.workedFor', { time })
     return joinParts(approvalMessage(language, 'chat.timeline.awaitingApproval'), worked, title)
   }
-  const elapsed = Math.max(0, now - startedAt)
+  const elapsed = Math.max(0, workedMs + now - lastEventAt)
   return joinParts(t('Working…'), elapsed >= 1000 && formatElapsed(elapsed), title)
 }
 

@@ -48,8 +48,8 @@ const createLiveHeader = (fields: Partial<LiveTurnHeaderItem> = {}): LiveTurnHea
   id: 'header',
   live: true,
   startedAt: Date.now(),
-  lastEventAt: 0,
-  workedMs: 7000,
+  lastEventAt: Date.now(),
+  workedMs: 0,
   label: '',
   model: '',
   harness: '',
@@ -77,20 +77,20 @@ test('the status line of a running turn counts the seconds without rendering oth
   expect(onRender).toHaveBeenCalledOnce()
 })
 
-test('the time stops while an approval is pending, then continues from the start of the turn', async () => {
-  const item = createLiveHeader()
+test('the time stops while an approval is pending, then continues', async () => {
+  const item = createLiveHeader({ workedMs: 7000 })
   await renderRows(<FoldLine item={{ ...item, waitingFor: 'approval' }} />)
   await advanceTime(60_000)
   expect(status()).toBe('Awaiting approval · Worked for 7s')
   expect(pageText()).not.toContain('Running')
-  await renderRows(<FoldLine item={item} />)
-  expect(status()).toBe('Working… · 1m')
+  await renderRows(<FoldLine item={{ ...item, lastEventAt: Date.now() }} />)
+  expect(status()).toBe('Working… · 7s')
 })
 
 test("the time of a running turn doesn't continue while the computer is unreachable", async () => {
   const away = { connected: false } as ConnectionValue
   const nowhere = { subscribe: () => () => {}, value: () => away }
-  const item = createLiveHeader({ startedAt: Date.now() - 3_600_000, lastEventAt: Date.now() - 3_593_000 })
+  const item = createLiveHeader({ lastEventAt: Date.now() - 60_000, workedMs: 7000 })
   await renderRows(
     <ConnectionContext value={nowhere}>
       <FoldLine item={item} />
