@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import type { WorkEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
 import { type CollapsedTurnWork, foldLabel, groupConsecutiveReadSteps } from './collapsedWorkTexts'
 import { foldIcon, stepIcon } from './stepAndGroupIcons'
-import { commandStepParts, isFailedReadStep, stepRowParts, stepText } from './stepTexts'
+import { commandStepParts, failedStepLabel, isFailedReadStep, stepRowParts, stepText } from './stepTexts'
 
 const language = vi.hoisted(() => ({ now: 'en' }))
 vi.mock('@/i18n', async original => ({
@@ -104,6 +104,14 @@ test('a failed read counts as failed unless the user declined it', () => {
   expect(isFailedReadStep(step('read', { failed: true }))).toBe(true)
   expect(isFailedReadStep(step('read', { failed: true, declined: true }))).toBe(false)
   expect(isFailedReadStep(step('edit', { failed: true }))).toBe(false)
+})
+
+test('a failed step says so exactly once', () => {
+  const textOf = (row: WorkStep) => [stepText(row), failedStepLabel(row)].filter(Boolean).join(' · ')
+  expect(textOf(step('edit', { failed: true }))).toBe('Edited a file · Failed')
+  expect(textOf(step('edit', { failed: true, filePath: 'a.ts' }))).toBe("Couldn't edit a.ts")
+  expect(textOf(step('fetch', { failed: true }))).toBe('Read a web page · Failed')
+  expect(textOf(step('fetch', { failed: true, target: 'x.org' }))).toBe("Couldn't read x.org")
 })
 
 describe('the summary line of a turn', () => {

@@ -215,19 +215,18 @@ function eventSentence(event: string | undefined): string {
   return t('Something changed in the conversation')
 }
 
-const ACTIONS_NAMING_FAILURE: ReadonlySet<string> = new Set([
-  'edit',
-  'write',
-  'fetch',
-  'agent',
-  'image',
-  'video',
-])
+/** Whether the text of a failed step says so, as in "Couldn't edit a.ts". */
+function isFailureInText(step: WorkStep): boolean {
+  const { action } = step
+  if (action === 'edit' || action === 'write') return !!fileOf(step)
+  if (action === 'fetch') return !!(targetOf(step) ?? browsedSite(step))
+  return action === 'agent' || action === 'image' || action === 'video'
+}
 
 /** Returns "Failed" for a step whose text doesn't mention that it failed. */
 export function failedStepLabel(step: WorkStep): string | undefined {
   const { failed, declined, action, tarnLabel } = step
-  if (!failed || declined || isFailedReadStep(step) || ACTIONS_NAMING_FAILURE.has(action)) return undefined
+  if (!failed || declined || isFailedReadStep(step) || isFailureInText(step)) return undefined
   // The headings of browser tools don't say whether the tool failed, so they need the label.
   return tarnLabel && action !== 'browser' ? undefined : t('Failed')
 }
