@@ -290,6 +290,19 @@ test('an error disappears if the agent recovers from it and finishes normally', 
   expect(errorsOf(failed, agentMessage(3, 'Do'), completed)).toHaveLength(1)
 })
 
+test('an answer about a failed login is still shown as the answer', () => {
+  const text =
+    'Authentication failed because the key was outdated.\n\nI replaced it, and the upload works again.'
+  const error = activity(2, 'runtime.error', { message: 'A tool server couldn’t start' })
+  const { items } = turnOf([
+    userMessage(0, 'Hi'),
+    error,
+    agentMessage(3, text),
+    activity(4, 'turn.completed'),
+  ])
+  expect(items.map(({ type }) => type)).toEqual(['user', 'text'])
+})
+
 test('an answer lists each file that it names once, but not those shown as media', () => {
   const imageActivity = (id: string, kind: string, payload: object = {}) =>
     activity(2, kind, { itemType: 'image_generation', ...payload }, { id })
