@@ -58,6 +58,29 @@ test('a turn answers its message even if the clock of the phone was ahead', () =
   expect(
     groupsOf(...answered, started, queued, reply, agentMessage(70, 'c', { turnId: 'V' })).slice(1),
   ).toEqual(['- | b turn.started', 'B | c'])
+  // The computer may add the turn's id to the message later.
+  expect(groupsOf(...answered, started, userMessage(60.1, 'B', other), reply)[1]).toBe('B | b turn.started')
+})
+
+test('a message that is written while a woken agent starts is answered by the next turn', () => {
+  const tasks = [{ task_id: 'shell' }]
+  expect(
+    groupsOf(
+      userMessage(0, 'A'),
+      activity(1, 'runtime.warning', { nativeEventType: 'background_tasks_changed', data: { tasks } }),
+      activity(2, 'turn.completed'),
+      activity(60, 'task.completed', { taskId: 'shell' }),
+      activity(61, 'turn.started', {}, other),
+      userMessage(62, 'B'),
+      agentMessage(65, 'The build is done', other),
+      agentMessage(70, 'b', { turnId: 'V' }),
+    ).slice(1),
+  ).toEqual(['- | The build is done turn.started', 'B | b'])
+})
+
+test('a message is answered by the next turn, even if the computer gave it another id', () => {
+  const happened = [userMessage(0, 'A', other), activity(1, 'turn.started'), agentMessage(2, 'a')]
+  expect(groupsOf(...happened)).toEqual(['A | a turn.started'])
 })
 
 test('messages that two people write at once are answered in the order in which the computer received them', () => {

@@ -269,9 +269,13 @@ export class MessageGrouper {
    * of the phone that sent the message is ahead.
    */
   private answersMessage(turn: TurnGroup, message: ThreadMessage, sentAt: number): boolean {
+    // A woken agent doesn't answer a message. Its group has the id of the task that woke the agent.
+    const hasUnknownCause = turn.id === turn.turnId
     const isRunning = turn.turnId === this.currentTurnId && this.currentTurnId !== this.endedTurnId
-    const wasAgentIdle = !message.dispatchMode && message.startsNewTurn !== false && !message.turnId
-    return !turn.user && isRunning && wasAgentIdle && sentAt - turn.startedAt < MAX_CLOCK_DIFFERENCE_MS
+    const wasAgentIdle = !message.dispatchMode && message.startsNewTurn !== false
+    const isOtherTurn = !!message.turnId && message.turnId !== turn.turnId
+    const isSameMoment = sentAt - turn.startedAt < MAX_CLOCK_DIFFERENCE_MS
+    return hasUnknownCause && isRunning && wasAgentIdle && !isOtherTurn && isSameMoment
   }
 
   private addReply(message: ThreadMessage, repliedAt: number): void {
@@ -378,13 +382,17 @@ export class MessageGrouper {
   }
 
   /**
-   * True if the next turn has nothing to do with the newest group, as when the user compacts the conversation. A message
-   * that was meant to steer a turn, but came too late, is still answered by the next turn.
+   * True if the next turn has nothing to do with the newest group, as when the user compacts the conversation. The next
+   * turn still answers a message without a reply if nothing was reported about it, or if it was meant to steer a turn,
+   * but came too late.
    */
   private isNewestTurnOver(): boolean {
     const newest = this.groups.at(-1)
-    const isUnread = newest?.user?.startsNewTurn === false && newest.assistant.length === 0
-    return !!newest?.turnId && this.currentTurnId === this.endedTurnId && !isUnread
+    if (!newest?.turnId || this.currentTurnId !== this.endedTurnId) return false
+    const { user, assistant, activities } = newest
+    const isUnread =
+      user && assistant.length === 0 && (activities.length === 0 || user.startsNewTurn === false)
+    return !isUnread
   }
 
   private lastPendingGroupIndex(firstGroupIndex: number): number {
