@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
-import { renderRows, unmount } from '../testing/renderRows'
+import { findButton, renderRows, unmount } from '../testing/renderRows'
 import { Transcript } from './Transcript'
 
 vi.mock('expo-router', () => ({ useIsFocused: () => true, useRouter: () => ({}) }))
@@ -25,4 +25,19 @@ test('cached turns are aligned to the bottom from the start, unless they are the
   expect(list.isBottomAligned).toBe(true)
   await renderRows(<Transcript turns={[{ ...turn, stampAt: 1 }]} />)
   expect(list.isBottomAligned).toBe(false)
+})
+
+test('an answer keeps its buttons when the user compacts the conversation, but not when a new message follows', async () => {
+  const answer: Turn = {
+    id: 'q1',
+    items: [...turn.items, { type: 'text', id: 'a1', text: 'Done', fileScope: {} }],
+    copyText: 'Done',
+    footer: true,
+  }
+  const compaction: Turn = { id: 'U', items: [], copyText: '', footer: false }
+  await renderRows(<Transcript turns={[answer, compaction]} />)
+  expect(findButton('Copy response')).toBeDefined()
+  unmount()
+  await renderRows(<Transcript turns={[answer, { ...turn, id: 'q2' }]} />)
+  expect(findButton('Copy response')).toBeUndefined()
 })

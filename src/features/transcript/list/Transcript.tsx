@@ -7,6 +7,8 @@ import { TranscriptTransitionGate } from '@/features/markdown/deferredWorkGate'
 import { ChatScrollView, ChatScrollViewRow } from '@/platform/chatScroll'
 import { FadeInView } from '@/platform/fadeInView'
 import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/conversationTypes'
+import { isTurnRunning } from '@/tarn/conversation/isTurnRunning'
+import { isFromUser } from '@/tarn/conversation/userMessageDisplay'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { maxContentWidths, sizes, space } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
@@ -117,8 +119,7 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean }) {
     includesLastTurn,
     useComputerTime(),
   )
-  const newestTurn =
-    includesLastTurn && renderedTurns.length > 0 ? findCompleteTurn(renderedTurns.at(-1)!) : undefined
+  const newestTurn = includesLastTurn ? findNewestTurn(renderedTurns, overlays) : undefined
   const [error, setError] = useState<{ notice: ConversationNoticeItem; shown: boolean }>()
   const [showErrorDetails] = useState<ShowErrorDetails>(() => (notice: ConversationNoticeItem) => {
     Keyboard.dismiss()
@@ -179,6 +180,20 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean }) {
       )}
     </TranscriptTransitionGate>
   )
+}
+
+/**
+ * Returns the turn whose buttons are shown. A turn with neither a message nor a reply has none, for example after the
+ * user has compacted the conversation. The answer before it then keeps its buttons.
+ */
+function findNewestTurn(
+  turns: readonly Turn[],
+  overlays: ReadonlyMap<string, TurnOverlay>,
+): Turn | undefined {
+  const completeTurns = turns.map(findCompleteTurn)
+  const hasContent = (turn: Turn) =>
+    turn.footer || isTurnRunning(turn) || overlays.has(turn.id) || turn.items.some(isFromUser)
+  return completeTurns.findLast(hasContent) ?? completeTurns.at(-1)
 }
 
 interface TurnRowProps {
