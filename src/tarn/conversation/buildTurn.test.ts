@@ -294,13 +294,12 @@ test('an answer about a failed login is still shown as the answer', () => {
   const text =
     'Authentication failed because the key was outdated.\n\nI replaced it, and the upload works again.'
   const error = activity(2, 'runtime.error', { message: 'A tool server couldn’t start' })
-  const { items } = turnOf([
-    userMessage(0, 'Hi'),
-    error,
-    agentMessage(3, text),
-    activity(4, 'turn.completed'),
-  ])
-  expect(items.map(({ type }) => type)).toEqual(['user', 'text'])
+  const typesWith = (reply: string) =>
+    turnOf([userMessage(0, 'Hi'), error, agentMessage(3, reply), activity(4, 'turn.completed')]).items.map(
+      ({ type }) => type,
+    )
+  expect(typesWith(text)).toEqual(['user', 'text'])
+  expect(typesWith('API Error: 502 <html>\n\n<h1>Bad Gateway</h1></html>')).not.toContain('text')
 })
 
 test('an answer lists each file that it names once, but not those shown as media', () => {

@@ -183,14 +183,17 @@ function userItems(message: ThreadMessage | null): TurnItem[] {
   return items
 }
 
+/** May be followed by a complete error page. */
+const REQUEST_ERROR = /^(?:api error:\s*\d|error:\s*provider adapter request failed\b)/i
 const SIGN_IN_ERROR =
-  /^(?:(?:not logged in\s*[·–:-]\s*)?please run\s+\/login\b|(?:invalid api key|authentication failed|failed to authenticate|oauth token)\b|api error:\s*\d|error:\s*provider adapter request failed\b)|\brun\s+`?claude auth login\b/i
+  /^(?:(?:not logged in\s*[·–:-]\s*)?please run\s+\/login\b|(?:invalid api key|authentication failed|failed to authenticate|oauth token)\b)|\brun\s+`?claude auth login\b/i
 
-/** A longer reply that starts with such a text is the agent's own answer, for example about a failed login. */
+/** A longer reply that contains a sign-in error is the agent's own answer, for example about a failed login. */
 const MAX_SIGN_IN_ERROR_CHARS = 400
 
-const isSignInError = (text: string) =>
-  text.length <= MAX_SIGN_IN_ERROR_CHARS && !/\n\s*\n/.test(text) && SIGN_IN_ERROR.test(text)
+const isProviderError = (text: string) =>
+  REQUEST_ERROR.test(text) ||
+  (text.length <= MAX_SIGN_IN_ERROR_CHARS && !/\n\s*\n/.test(text) && SIGN_IN_ERROR.test(text))
 
 const findLastError = memoizePerObject((activities: readonly ThreadActivity[]) =>
   activities.findLast(({ kind }) => ERROR_ACTIVITY_KINDS.has(kind)),
@@ -209,7 +212,7 @@ function repliesOf({ assistant, activities }: TurnGroup, outcome: TurnOutcome | 
   const errorText = (detail ?? errorTextOf(error))?.trim()
   return assistant.filter(({ text: rawText }) => {
     const text = rawText.trim()
-    return text && !(isFailing && (text === errorText || isSignInError(text)))
+    return text && !(isFailing && (text === errorText || isProviderError(text)))
   })
 }
 
