@@ -63,7 +63,16 @@ test('a row names the files that were read or the text that was searched for, an
     literal: true,
   })
   expect(row('cat > a.md <<EOF\n# Title\nEOF')).toMatchObject({ object: 'cat > a.md <<EOF # Title EOF' })
-  expect(row('ls a\\ #b; rm b')).toMatchObject({ object: 'ls a\\ #b; rm b' })
+  for (const command of [
+    'ls a\\ #b; rm b',
+    'echo "$(gh issue view "Bug #1")" && rm b',
+    "echo $'it\\'s #1'; rm b",
+    `ls $\{line%% #*}; rm b`,
+    '<# setup #> Remove-Item b',
+    "# don't",
+  ])
+    expect(row(command)).toMatchObject({ object: command, literal: true })
+  expect(row("cat a # don't show …")).toMatchObject({ object: 'cat a …', literal: true })
   expect(row("& 'C:\\tools\\build.ps1' -Fast   now")).toMatchObject({
     heading: 'Running',
     object: 'build -Fast now',

@@ -132,7 +132,8 @@ export function deriveCommandScript(maybeShellWrappedCommand: string): string {
     const isCommandEnd = operator === '\n' && !isHereDocument && !UNFINISHED_LINE.test(part.trim())
     script += isCommandEnd ? `${part.trimEnd()}; ` : part + operator
   }
-  return script.trim()
+  // Show a line that consists only of a comment.
+  return script.trim() || commandText.trim()
 }
 
 /**

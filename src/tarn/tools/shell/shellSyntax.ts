@@ -4,7 +4,13 @@ export type ShellDialect = 'posix' | 'powershell' | 'cmd'
 const DISCARDED_OUTPUT = /[\d&]?>{1,2}\s*(?:\/dev\/null|\$null|nul|&\d)(?![^\s;&|)])/iy
 
 /** A comment starts with "#" at the start of a word. An escaped space before it doesn't end the previous word. */
-const COMMENT = /(?<=^|(?<![\\`])[\s;|&(])#[^\r\n]*/y
+const COMMENT = /(?<=^|(?<![\\`])[\s;|&(])#(?:(?!…$)[^\r\n])*/y
+
+/**
+ * Matches a here-document and other syntax after which "#" may be part of a text, as in `"$(gh issue view "Bug #1")"`.
+ * No comments are left out from there on, because that could hide a command.
+ */
+const POSSIBLE_TEXT_START = /<[<#]|`|\$[(']|\$\{[^}$]*\s#|@['"]/
 
 interface SplitLine {
   /** The text between the operators, including spaces. Comments are left out. */
@@ -28,10 +34,8 @@ export function splitAtOperators(
   let quote = ''
   let part = ''
   let from = 0
-  // Text after "<<" is a here-document. It has no comments, but perhaps headings that start with "#".
-  let isHereDocument = false
+  const textStart = line.search(POSSIBLE_TEXT_START)
   const cut = (at: number, operator: string) => {
-    isHereDocument ||= operator === '<<'
     result.parts.push(part + line.slice(from, at))
     result.operators.push(operator)
     part = ''
@@ -50,7 +54,7 @@ export function splitAtOperators(
       if (char === quote) quote = ''
     } else if (char === '"' || char === "'") {
       quote = char
-    } else if (char === '#' && dialect !== 'cmd' && !isHereDocument) {
+    } else if (char === '#' && dialect !== 'cmd' && (textStart < 0 || at < textStart)) {
       COMMENT.lastIndex = at
       if (!COMMENT.test(line)) continue
       part += line.slice(from, at)
