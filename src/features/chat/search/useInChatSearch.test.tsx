@@ -89,3 +89,17 @@ test("scrolls to each match once, and doesn't scroll while an agent adds text", 
   draw({ turns, id: 'another' })
   expect([...searchBarState(), search.highlight]).toEqual(['', 0, 0, null])
 })
+
+test("doesn't scroll to the oldest match when the last one moves into the agent's work log", () => {
+  const host = createRoot(document.createElement('div'))
+  const draw = (turns: Turn[]) => act(() => host.render(<Chat turns={turns} />))
+  const turns = [turn('0', userMessage('a')), turn('1', reply('a'))]
+  draw([...turns, turn('2', reply('a'))])
+  act(() => search.bar.onChangeQuery('a'))
+  act(() => search.bar.onPrev())
+  expect(search.bar.matchIndex).toBe(2)
+  show.mockClear()
+  draw(turns)
+  expect([search.bar.matchIndex, search.bar.matchCount]).toEqual([1, 2])
+  expect(show).not.toHaveBeenCalled()
+})

@@ -58,19 +58,17 @@ export function useInChatSearch({
   const matches = open ? findInChatMatches(turns, query) : []
   const count = matches.length
   // Older turns may have been loaded since `matchIndex` was set. Add the number of their matches, so that the current
-  // match stays the same.
+  // match stays the same. Matches can also disappear while an agent works.
   const firstTurn = turns.findIndex(({ id }) => id === firstTurnId)
-  const current = wrapIndex(
-    matchIndex + matches.filter(({ turnIndex }) => turnIndex < firstTurn).length,
-    count,
-  )
+  const olderCount = matches.filter(({ turnIndex }) => turnIndex < firstTurn).length
+  const current = Math.max(0, Math.min(matchIndex + olderCount, count - 1))
   const match = matches[current]
 
   const scrollToMatch = useStableCallback(() => {
     if (match) scrollToOccurrence(match, matchToOccurrence(match, matches, query))
   })
-  // Scroll only when the match changes, not for every word that an agent adds. The user may be reading.
-  const scrollKey = match && JSON.stringify([match.turnId, match.itemId, query, steps])
+  // Scroll only when the user searches or steps, not when an agent changes the chat. The user may be reading.
+  const scrollKey = match && JSON.stringify([query, steps])
   useEffect(() => {
     if (scrollKey) scrollToMatch()
   }, [scrollKey, scrollToMatch])
