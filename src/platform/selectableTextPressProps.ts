@@ -1,5 +1,5 @@
 // Props for texts that open a menu after a long press. In browsers, the user can also select a part of the text with
-// the mouse, and the menu then applies to this part.
+// the mouse. The menu's "Copy" then copies only this part.
 import { Keyboard, type PressableProps } from 'react-native'
 import { KeyboardController } from 'react-native-keyboard-controller'
 
