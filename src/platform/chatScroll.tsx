@@ -124,7 +124,8 @@ export interface ChatScrollViewRowProps {
   testID?: string
   /** In a wider window, the row is centered. */
   maxWidth: number
-  onHeight: (height: number) => void
+  /** Browsers don't report the width, because they keep the visible text in place by themselves. */
+  onHeight: (height: number, width?: number) => void
 }
 
 /** Must be a direct child of the scroll view, which needs its rows to keep its position. */
@@ -134,7 +135,7 @@ export function ChatScrollViewRow({ children, testID, maxWidth, onHeight }: Chat
       testID={testID}
       style={[CENTERED, { maxWidth }]}
       collapsable={false}
-      onLayout={event => onHeight(event.nativeEvent.layout.height)}
+      onLayout={({ nativeEvent: { layout } }) => onHeight(layout.height, layout.width)}
     >
       {children}
     </View>

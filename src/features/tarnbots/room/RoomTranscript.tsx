@@ -112,7 +112,7 @@ function LineList({ lines, lastMessageId, newestEntry, busy }: LineListProps) {
           <ChatScrollViewRow
             key={id}
             maxWidth={maxContentWidths.chat}
-            onHeight={height => scrollController.setRowHeight(id, height)}
+            onHeight={(height, width) => scrollController.setRowHeight(id, height, width)}
           >
             {row}
           </ChatScrollViewRow>

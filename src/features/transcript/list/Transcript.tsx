@@ -203,7 +203,7 @@ interface TurnRowProps {
   overlay?: TurnOverlay
   onError: ShowErrorDetails
   onRetry?: RetryTurn
-  onHeight: (turnId: string, height: number) => void
+  onHeight: (turnId: string, height: number, width?: number) => void
 }
 
 const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...callbacks }: TurnRowProps) {
@@ -213,7 +213,7 @@ const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...callb
     <ChatScrollViewRow
       testID="transcript-turn"
       maxWidth={maxContentWidths.chat}
-      onHeight={height => onHeight(turn.id, height)}
+      onHeight={(height, width) => onHeight(turn.id, height, width)}
     >
       <RowErrorBoundary style={{ paddingHorizontal: sizes.screenPadding }}>
         <TurnPositionContext value={isNewest ? (agent ? 'newest' : 'open') : 'past'}>

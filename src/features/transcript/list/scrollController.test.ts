@@ -34,6 +34,7 @@ class FakeList {
   finishLayout = () => {}
   private bottomInset = 0
   private viewportHeight = SCREEN
+  private width = 400
   private readonly heights: Map<string, number>
   private list: RenderedTurnList
   readonly scrollController: TranscriptScrollController
@@ -138,10 +139,16 @@ class FakeList {
     this.scrollController.setRenderedList(this.list)
   }
 
-  renderAndMeasure(next: Partial<RenderedTurnList>, heights: Record<string, number> = {}): void {
+  renderAndMeasure(
+    next: Partial<RenderedTurnList>,
+    heights: Record<string, number> = {},
+    width = this.width,
+  ): void {
+    this.width = width
     this.render(next)
     for (const [id, height] of Object.entries(heights)) this.heights.set(id, height)
-    for (const id of this.list.turnIds) this.scrollController.setRowHeight(id, this.heights.get(id) ?? 0)
+    for (const id of this.list.turnIds)
+      this.scrollController.setRowHeight(id, this.heights.get(id) ?? 0, width)
   }
 
   async addMessage(id: string, text = 'And then?'): Promise<void> {
@@ -336,6 +343,20 @@ test('rotating the phone keeps the reader at the same text', () => {
   list.scroll(1000)
   list.renderAndMeasure({}, { c: 1900 })
   expect(list.y).toBe(1000)
+  expect(list.isJumpButtonVisible).toBe(true)
+})
+
+test('on phones, rotating keeps the reader at the same part of a long reply, even while the reply grows', () => {
+  const list = new FakeList({ a: 1000, b: 4000 }, 'end', { busy: true })
+  list.dragTo(TOP + 1000 + 2000)
+  list.renderAndMeasure({}, { a: 500, b: 2000 }, 800)
+  // The phone keeps the distance from the top of the reply.
+  list.scroll(Math.min(TOP + 500 + 2000, list.endOffset))
+  vi.advanceTimersByTime(1000)
+  expect(-list.topOf('b')).toBe(1000)
+  list.renderAndMeasure({}, { b: 2400 })
+  vi.advanceTimersByTime(1000)
+  expect(-list.topOf('b')).toBe(1000)
   expect(list.isJumpButtonVisible).toBe(true)
 })
 

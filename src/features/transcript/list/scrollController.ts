@@ -117,10 +117,18 @@ const KEPT_SCREENS = 6
 /** Approximate height of the rows that are rendered at once, in points. This is about the height of one turn. */
 const RENDER_STEP_HEIGHT = 240
 
+/** A row whose height has changed because its width has changed. */
+interface RewrappedRow {
+  turnId: string
+  /** New height divided by previous height. */
+  growthFactor: number
+}
+
 export class TranscriptScrollController {
   private state: TranscriptScrollState
   private list: RenderedTurnList | null = null
   private readonly rowHeights = new Map<string, number>()
+  private readonly rowWidths = new Map<string, number>()
   private viewport = 0
   private inset = 0
   private slack = Number.NEGATIVE_INFINITY
@@ -177,7 +185,11 @@ export class TranscriptScrollController {
     this.list = next
     // Delete the heights of rows that are no longer rendered. These rows are measured again when they come back.
     const renderedIds = new Set(next.turnIds)
-    for (const id of this.rowHeights.keys()) if (!renderedIds.has(id)) this.rowHeights.delete(id)
+    for (const id of this.rowHeights.keys()) {
+      if (renderedIds.has(id)) continue
+      this.rowHeights.delete(id)
+      this.rowWidths.delete(id)
+    }
     // Don't interrupt a reader who is further up, unless the new message was just written on this phone.
     const shouldScrollToMessage =
       previousList !== null &&
@@ -200,9 +212,21 @@ export class TranscriptScrollController {
     this.updateLayoutAndScroll(true)
   }
 
-  readonly setRowHeight = (turnId: string, height: number): void => {
+  /** `width` is only needed if the scroll view has no `hasAutomaticScrollAnchoring`. */
+  readonly setRowHeight = (turnId: string, height: number, width = 0): void => {
+    const { state } = this
+    const previousHeight = this.rowHeights.get(turnId)
+    const isRewrapped =
+      state.is === 'reading' && previousHeight !== undefined && width !== this.rowWidths.get(turnId)
     this.rowHeights.set(turnId, height)
-    this.updateLayoutAndScroll()
+    this.rowWidths.set(turnId, width)
+    // The phone was rotated. The scroll view then keeps the reader's distance from the top of the row, in points. Hold
+    // the position instead, and scroll to the same text after all rows have been measured.
+    if (isRewrapped && !state.isHeld) this.holdPlace()
+    this.updateLayoutAndScroll(
+      false,
+      isRewrapped ? { turnId, growthFactor: height / Math.max(1, previousHeight) } : undefined,
+    )
   }
 
   /** Called when the last turn has changed, or when another one was added. */
@@ -210,7 +234,7 @@ export class TranscriptScrollController {
     this.setState(scrollStateAfterNewContent(this.state))
   }
 
-  private updateLayoutAndScroll(shouldSkipAnimation = false): void {
+  private updateLayoutAndScroll(shouldSkipAnimation = false, rewrappedRow?: RewrappedRow): void {
     const { list } = this
     const layout = list && calculateListLayout(list, this.rowHeights, this.viewport)
     if (!list || !layout) return
@@ -219,7 +243,7 @@ export class TranscriptScrollController {
       this.isAnchored = !agent && (busy || !isOnComputer(anchor.id))
     const distanceBefore = this.distanceFromEnd
     const previousLayout = this.layout
-    this.offset = adjustOffset(layout, previousLayout, this.offset)
+    this.offset = adjustOffset(layout, previousLayout, this.offset, rewrappedRow)
     this.layout = layout
     const slack = this.calculateSlackAtEnd(layout, list)
     const isSlackUnchanged = slack === this.slack
@@ -526,12 +550,19 @@ export class TranscriptScrollController {
 
 /**
  * Converts a scroll offset to the new layout, in which rows above may have been added or removed. The row at the top of
- * the screen stays in place.
+ * the screen stays in place. If its text was wrapped again, the same part of the text stays there.
  */
-function adjustOffset(layout: TurnListLayout, previousLayout: TurnListLayout | null, offset: number): number {
+function adjustOffset(
+  layout: TurnListLayout,
+  previousLayout: TurnListLayout | null,
+  offset: number,
+  rewrappedRow?: RewrappedRow,
+): number {
   const row = previousLayout && turnOffsetAt(previousLayout, offset, 0)
   const top = row ? layout.rowTops.get(row.turnId) : undefined
-  return row && top !== undefined ? Math.max(0, top + row.offset) : offset
+  if (!row || top === undefined) return offset
+  const isRewrapped = row.turnId === rewrappedRow?.turnId && row.offset > 0
+  return Math.max(0, top + row.offset * (isRewrapped ? rewrappedRow.growthFactor : 1))
 }
 
 /**
