@@ -8,5 +8,5 @@ const SEPARATOR = { en: ', ', zh: '，' }
  */
 export const joinAccessibilityLabel = (
   translate: typeof t,
-  ...parts: readonly (string | null | undefined)[]
+  ...parts: readonly (string | false | null | undefined)[]
 ): string => parts.filter(Boolean).join(translate(SEPARATOR))

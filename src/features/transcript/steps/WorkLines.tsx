@@ -2,7 +2,8 @@
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
-import { useLanguage } from '@/i18n'
+import { useLanguage, useT } from '@/i18n'
+import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 import type {
   ToolCallGroup,
   TurnHeaderItem,
@@ -63,6 +64,7 @@ export function NarrationRow({ line }: { line: string }) {
 
 /** The agent's own plan. It has nothing to do with the user's to-dos. */
 export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
+  const t = useT()
   const language = useLanguage()
   const { ink, inkHint } = useColors()
   const [expanded, setExpanded] = useState(false)
@@ -92,8 +94,19 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
       {expanded && (
         <LazyRows>
           {tasks.map(({ task, status }, i) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a plan can contain the same task twice
-            <View key={`${i}:${task}`} style={layout.task}>
+            <View
+              // biome-ignore lint/suspicious/noArrayIndexKey: a plan can contain the same task twice
+              key={`${i}:${task}`}
+              accessible
+              role="group"
+              aria-label={joinAccessibilityLabel(
+                t,
+                task,
+                status === 'completed' && t('Done'),
+                status === 'inProgress' && t('In progress'),
+              )}
+              style={layout.task}
+            >
               <Icon
                 name={status === 'completed' ? 'check' : 'circle'}
                 size={sizes.iconSm}

@@ -204,6 +204,8 @@ test('a plan shows its progress, and also its tasks after a press', async () => 
   expect(pageText()).toBe('Step 2 / 2')
   await pressButton('Step 2 / 2')
   expect(pageText()).toBe('Step 2 / 2Find itMend it')
+  const readAloud = [...document.querySelectorAll('[role=group]')].map(row => row.getAttribute('aria-label'))
+  expect(readAloud).toEqual(['Find it, Done', 'Mend it, In progress'])
 })
 
 test('after 45 seconds without progress, the user is asked what to do, and again after choosing to wait', async () => {
