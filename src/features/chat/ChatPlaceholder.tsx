@@ -38,11 +38,15 @@ function OutgoingMessages({ sessionId }: { sessionId: string }) {
   if (messages.length === 0) return <TranscriptLoading />
   return (
     <View style={{ paddingTop: top + space.xl, gap: space.xl }}>
-      {messages.map(({ id, text }) => (
-        <UserMessageBubble key={id} onLongPress={noop}>
-          <AppText tone="ink">{text}</AppText>
-        </UserMessageBubble>
-      ))}
+      {/* Files are shown only once the chat itself appears. */}
+      {messages.map(
+        ({ id, text }) =>
+          text !== '' && (
+            <UserMessageBubble key={id} onLongPress={noop}>
+              <AppText tone="ink">{text}</AppText>
+            </UserMessageBubble>
+          ),
+      )}
       <ActivityIndicator color={muted} />
     </View>
   )
