@@ -251,10 +251,12 @@ test('answering one of several questions hides none of the others', async () => 
     })
   await open(chatWithQuestions(withQuestion('first'), withQuestion('second')))
   const displayedQuestion = status().question
+  const displayId = displayedQuestion?.displayId
   await workspace().value().answerQuestion('chat', displayedQuestion!, { kind: 'skipped' })
   expect(status().question?.queue).toHaveLength(2)
   await reportThread(chat(10, withQuestion('second')))
-  expect(status().question).toMatchObject({ requestId: 'second' })
+  // The second question keeps its card, because the user may already be typing an answer.
+  expect(status().question).toMatchObject({ requestId: 'second', displayId })
 })
 
 test('a question that was answered elsewhere while the chat was closed is gone when the chat opens', async () => {

@@ -169,14 +169,19 @@ export class ConversationStore {
     }
     const { requestId } = question
     const wording = extractQuestionWording(question)
+    const previous = this.getState(conversationId).question
     let latest = this.latestQuestions.get(conversationId)
     if (latest?.requestId !== requestId || !structuralEqual(latest.wording, wording)) {
-      latest = { requestId, wording, displayId: ++this.lastDisplayId, isAnswered: false }
+      // A question that has already waited behind another one keeps its card. The user may be typing an answer.
+      const hasWaited = previous?.queue?.some(
+        each => each.requestId === requestId && structuralEqual(extractQuestionWording(each), wording),
+      )
+      const displayId = latest && hasWaited ? latest.displayId : ++this.lastDisplayId
+      latest = { requestId, wording, displayId, isAnswered: false }
       this.latestQuestions.set(conversationId, latest)
     }
     // Keep the card of an answered question if other questions are waiting, because the card leads to the next one.
     if (latest.isAnswered && !question.queue) return null
-    const previous = this.getState(conversationId).question
     const displayed = { ...question, displayId: latest.displayId }
     return structuralEqual(previous, displayed) ? previous : displayed
   }
