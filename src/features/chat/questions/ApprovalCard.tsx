@@ -25,12 +25,13 @@ import {
 } from './approvalRequest'
 import { QuestionCardFrame, QuestionCardHeading } from './QuestionCardFrame'
 import type { QuestionCardLayout } from './useQuestionCardLayout'
-import { useSubmitAnswer } from './useSubmitAnswer'
+import { type SentState, useSubmitAnswer } from './useSubmitAnswer'
 
 interface ApprovalCardProps {
   conversationId: string
   prompt: QuestionPrompt
   approval: Approval
+  sentState: SentState
   layout: QuestionCardLayout
   stepper?: ReactNode
 }
@@ -41,13 +42,18 @@ function useApprovalText() {
 }
 
 export function ApprovalCard(props: ApprovalCardProps) {
-  const { conversationId, prompt, approval, stepper } = props
+  const { conversationId, prompt, approval, sentState, stepper } = props
   const { isSideBySide, targetSize } = props.layout
   const t = useT()
   const approvalText = useApprovalText()
   const styles = useStyles()
   const focusComposer = use(ComposerFocus)
-  const { isSent, isLocked, answer } = useSubmitAnswer(conversationId, prompt, JSON.stringify(approval))
+  const { isSent, isLocked, answer } = useSubmitAnswer(
+    conversationId,
+    prompt,
+    JSON.stringify(approval),
+    sentState,
+  )
   /** The button that was pressed. It shows an activity indicator while the answer is being sent. */
   const [pressedButton, setPressedButton] = useState<ApprovalDecision | 'instead' | null>(null)
   const { identity, allowLabel, denyLabel, scopedLabel } = approval

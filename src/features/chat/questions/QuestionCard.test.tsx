@@ -356,6 +356,39 @@ test('the user can step through all waiting prompts, and answered ones leave the
   expect(host.textContent).toContain('Run one?')
 })
 
+test('an answered prompt stays locked when the user steps away and back, until the computer removes it', async () => {
+  const [one, two] = [approval('one'), approval('two')] as const
+  const prompt = { ...one, queue: [one, two] }
+  let refuse = (_reason: Error) => {}
+  answerQuestion.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      refuse = reject
+    }),
+  )
+  const stepAwayAndBack = async () => {
+    await press('Next')
+    await wait(QUESTION_ANSWER_DELAY_MS)
+    expect(isDisabled('Deny')).toBe(false)
+    await press('Previous')
+    await wait(QUESTION_ANSWER_DELAY_MS)
+  }
+  await renderAndWait(prompt)
+  await press('Allow once')
+  await stepAwayAndBack()
+  expect(isDisabled('Deny')).toBe(true)
+  await act(async () => refuse(new Error('Disconnected')))
+  await wait(REFUSED_ANSWER_MESSAGE_DELAY_MS)
+  expect(isDisabled('Deny')).toBe(false)
+  await press('Deny')
+  await stepAwayAndBack()
+  await press('Allow once')
+  expect(answerQuestion).toHaveBeenCalledTimes(2)
+  // The agent asks again.
+  await renderAndWait({ ...two, queue: [two, approval('three')] })
+  await renderAndWait(prompt)
+  expect(isDisabled('Allow once')).toBe(false)
+})
+
 test('a question can be answered in the chat unless an approval is also waiting, and the hint disappears with the question', async () => {
   const renderWith = (card: ReactNode) =>
     act(async () =>

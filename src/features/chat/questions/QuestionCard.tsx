@@ -3,6 +3,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { type DisplayedQuestion, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { waitsForApproval } from '@/tarn/conversation/question'
 import { space } from '@/ui/theme/theme'
 import { AnswerOnComputerCard } from './AnswerOnComputerCard'
@@ -12,6 +13,7 @@ import { QuestionForm } from './QuestionForm'
 import { Stepper } from './Stepper'
 import { useQuestionCardLayout } from './useQuestionCardLayout'
 import { createPromptKey } from './useStoredQuestionAnswers'
+import type { SentState } from './useSubmitAnswer'
 
 interface QuestionCardProps {
   conversationId: string
@@ -53,7 +55,9 @@ export function QuestionCard({
   )
   const approval = approvalOf(shownPrompt, folder, layout.targetSize)
   // The key changes with the prompt, so that a new prompt doesn't inherit the card's state from the previous one.
-  const key = JSON.stringify([conversationId, displayId, createPromptKey(shownPrompt)])
+  const promptKey = createPromptKey(shownPrompt)
+  const key = JSON.stringify([conversationId, displayId, promptKey])
+  const sentState = useSentState(promptKey, hasSeveral ? queue : [prompt])
   if (shownPrompt.questions.length === 0)
     return <AnswerOnComputerCard prompt={shownPrompt} stepper={stepper} />
   if (approval) {
@@ -63,6 +67,7 @@ export function QuestionCard({
         conversationId={conversationId}
         prompt={shownPrompt}
         approval={approval}
+        sentState={sentState}
         layout={layout}
         stepper={stepper}
       />
@@ -78,10 +83,28 @@ export function QuestionCard({
         conversationId={conversationId}
         prompt={shownPrompt}
         hostConversationId={hostConversationId}
+        sentState={sentState}
         layout={layout}
         stepper={layout.isSideBySide && stepper}
         canReplyInChat={!waitsForApproval(prompt)}
       />
     </>
   )
+}
+
+/**
+ * Whether an answer to the shown prompt was sent. This is stored for all waiting prompts, because the user can step to
+ * another one and back before the computer removes the answered prompt.
+ */
+function useSentState(promptKey: string, waitingPrompts: readonly QuestionPrompt[]): SentState {
+  const [sentKeys, setSentKeys] = useState<readonly string[]>([])
+  const waitingKeys = sentKeys.length > 0 ? waitingPrompts.map(createPromptKey) : []
+  // An agent may ask the same question again later.
+  if (sentKeys.some(key => !waitingKeys.includes(key)))
+    setSentKeys(sentKeys.filter(key => waitingKeys.includes(key)))
+  return {
+    isSent: sentKeys.includes(promptKey),
+    setIsSent: isSent =>
+      setSentKeys(keys => [...keys.filter(key => key !== promptKey), ...(isSent ? [promptKey] : [])]),
+  }
 }

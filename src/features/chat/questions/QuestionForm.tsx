@@ -33,7 +33,7 @@ import {
 import { QuestionCardFrame, QuestionCardHeading } from './QuestionCardFrame'
 import type { QuestionCardLayout } from './useQuestionCardLayout'
 import { createPromptKey, useStoredQuestionAnswers } from './useStoredQuestionAnswers'
-import { useSubmitAnswer } from './useSubmitAnswer'
+import { type SentState, useSubmitAnswer } from './useSubmitAnswer'
 
 const MAX_BODY_HEIGHT = 300
 const MAX_BODY_SHARE = 0.35
@@ -43,6 +43,7 @@ interface QuestionFormProps {
   prompt: QuestionPrompt
   /** The conversation whose screen shows the card. In a room, it can differ from `conversationId`. */
   hostConversationId: string
+  sentState: SentState
   layout: QuestionCardLayout
   /**
    * Buttons that switch between several waiting prompts. Set only in the side-by-side layout, because the other layout
@@ -54,7 +55,7 @@ interface QuestionFormProps {
 }
 
 export function QuestionForm(props: QuestionFormProps) {
-  const { conversationId, prompt, hostConversationId: hostId, stepper, canReplyInChat } = props
+  const { conversationId, prompt, hostConversationId: hostId, sentState, stepper, canReplyInChat } = props
   const { isSideBySide, shouldScrollCard } = props.layout
   const t = useT()
   const styles = useStyles()
@@ -66,7 +67,7 @@ export function QuestionForm(props: QuestionFormProps) {
   useEffect(() => () => removeHint.current(), [])
   const keepOpen = useKeepQuestionOpen(conversationId, prompt)
   const promptKey = createPromptKey(prompt)
-  const { isSent, isLocked, answer } = useSubmitAnswer(conversationId, prompt, promptKey)
+  const { isSent, isLocked, answer } = useSubmitAnswer(conversationId, prompt, promptKey, sentState)
   /** The button that was pressed. It shows an activity indicator while the answers are being sent. */
   const [pressedButton, setPressedButton] = useState<'skip' | 'send'>('send')
   const { step, answers, change, keepUntilSent } = useStoredQuestionAnswers(hostId, promptKey)

@@ -1,6 +1,6 @@
 // Sends the user's answer to an agent's question or approval request. After an answer has arrived, the card stays
 // locked, because the answer can't be changed.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
@@ -19,6 +19,12 @@ import { haptics } from '@/ui/haptics'
  */
 export const REFUSED_ANSWER_MESSAGE_DELAY_MS = 400
 
+/** Whether an answer is being sent or has arrived. Stored outside the card, which disappears when the user steps on. */
+export interface SentState {
+  isSent: boolean
+  setIsSent: (isSent: boolean) => void
+}
+
 export interface AnswerSubmissionState {
   /** The user can't answer right now: the card has just appeared, or an answer was sent. */
   isLocked: boolean
@@ -33,13 +39,16 @@ export function useSubmitAnswer(
   conversationId: string,
   prompt: QuestionPrompt,
   shownText: string,
+  { isSent, setIsSent }: SentState,
 ): AnswerSubmissionState {
   const t = useT()
   const trackTitle = useTrackChatTitle(conversationId)
   const answerQuestion = useWorkspaceSelector(workspace => workspace.answerQuestion)
   // A ref, because React state updates too late to stop the second of two quick taps.
-  const isSentRef = useRef(false)
-  const [isSent, setIsSent] = useState(false)
+  const isSentRef = useRef(isSent)
+  useEffect(() => {
+    isSentRef.current = isSent
+  }, [isSent])
   const canAnswer = useCanAnswer(`${prompt.requestId}\n${shownText}`)
   const isMounted = useRef(false)
   useEffect(() => {
