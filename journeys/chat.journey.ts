@@ -241,3 +241,26 @@ everywhere(
     expect(createRequest?.payload).toMatchObject({ projectId: 'project-logbook' })
   },
 )
+
+test.describe('with a plain desktop', () => {
+  test.use({ plain: true })
+
+  test('a new chat stays open while its first message is edited', async ({ phone, page }) => {
+    await phone.pair()
+    await phone.say('Count the gulls')
+    const reply = page.getByText(/^You said: “Count the gulls/)
+    await expect(reply).toBeVisible()
+    await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0)
+    const address = page.url()
+    await page
+      .getByTestId('transcript-turn')
+      .getByText('Count the gulls', { exact: true })
+      .click({ button: 'right' })
+    await page.getByText('Edit and resend').click()
+    await page.getByRole('textbox', { name: 'Edit and resend' }).fill('Count the ships')
+    await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+    await expect(reply).toHaveCount(0)
+    await expect(page.getByText(/^You said: “Count the ships/)).toBeVisible()
+    expect(page.url()).toBe(address)
+  })
+})

@@ -8,8 +8,8 @@
 // - It sends a subscribed chat again completely whenever the chat's agent starts or becomes idle.
 // - Approvals and questions arrive without their `lifecycleGeneration`. Phones have to read it from the chat's own
 // record, because answers without it are refused.
-// - An edited message keeps its id (see `areas/threadCommands.ts`), and the lines of new files aren't counted (see
-// `areas/git.ts`).
+// - An edited message keeps its id (see `areas/threadCommands.ts`), and arrives a moment after the response to the edit.
+// - The lines of new files aren't counted (see `areas/git.ts`).
 import { randomUUID } from 'node:crypto'
 import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
 import type { Clock } from './clock.ts'
@@ -21,6 +21,7 @@ import type { DesktopWorkspace, ThreadStore } from './workspace/desktopWorkspace
 import type { ShellChange, Thread, ThreadActivity } from './workspace/workspaceTypes.ts'
 
 const DELAY_MS = 1000
+const EDIT_DELAY_MS = 50
 const DESKTOP_CALLER = { deviceId: 'desktop', origin: '' }
 
 interface ThreadSnapshot {
@@ -82,10 +83,18 @@ export function createPlainService(
     if (!snapshot) throw new RequestError(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
     return withoutGenerations(snapshot)
   })
+  /** Changes of threads whose message is being edited, by thread id. They are sent after the response to the edit. */
+  const heldChanges = new Map<string, (() => void)[]>()
   streams.set('orchestration.subscribeThread', (payload, subscriber, caller) => {
-    const threadStore = workspace.findThreadStore(readTextField(payload, 'threadId'))
+    const threadId = readTextField(payload, 'threadId')
+    const threadStore = workspace.findThreadStore(threadId)
     if (!threadStore) return () => {}
-    const send = (item: unknown) => subscriber.send(toPlainItem(item))
+    const send = (item: unknown) => {
+      const sendNow = () => subscriber.send(toPlainItem(item))
+      const held = heldChanges.get(threadId)
+      if (held) held.push(sendNow)
+      else sendNow()
+    }
     const stops = [
       service.streamHandler('orchestration.subscribeThread')!(payload, { ...subscriber, send }, caller),
       threadStore.subscribe(
@@ -107,6 +116,15 @@ export function createPlainService(
       throw new RequestError('This request is no longer open.', { code: 'NOT_PENDING' })
     const knownMessages = workspace.findThreadStore(String(command.threadId))?.current.messages ?? []
     const isKnown = knownMessages.some(({ id }) => id === message.messageId)
+    const threadId = String(command.threadId)
+    if (command.type === 'thread.message.edit-and-resend' && !heldChanges.has(threadId)) {
+      heldChanges.set(threadId, [])
+      clock.after(EDIT_DELAY_MS, () => {
+        const changes = heldChanges.get(threadId) ?? []
+        heldChanges.delete(threadId)
+        for (const sendNow of changes) sendNow()
+      })
+    }
     return service.requestHandler(DISPATCH_COMMAND_REQUEST_TAG)!(
       {
         ...command,

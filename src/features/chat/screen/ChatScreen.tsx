@@ -165,7 +165,8 @@ function useLeaveUnstartedChat(
   const readIsEmpty = () => workspace.turns(sessionId).turns.length === 0
   const isEmpty = useSyncExternalStore(workspace.subscribe, readIsEmpty, readIsEmpty)
   const [wasStarting, setWasStarting] = useStateWithResetKey(sessionId, false)
-  if (isStarting && !wasStarting) setWasStarting(true)
+  // Once the chat has turns, it has started. It can still be empty for a moment when its first message is sent again.
+  if (isStarting !== wasStarting && (isStarting || !isEmpty)) setWasStarting(isStarting)
   const latestLeave = useStableCallback(leave)
   const shouldLeave = wasStarting && !isStarting && isVisibleAndIdle && isEmpty
   useEffect(() => {
