@@ -280,3 +280,18 @@ onPhones(
     expect(await desktop.receivedRequests(CREATE_JOB_REQUEST)).toHaveLength(1)
   },
 )
+
+test('in a wide window, a new image is shown completely', async ({ phone, page }) => {
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await phone.say('Draw the harbour')
+  await expect(page.getByRole('button', { name: /Tap to edit/ })).toBeVisible()
+  const image = loadedImage(page, /\.png/)
+  const getDistortion = () =>
+    image.evaluate(img => {
+      const { naturalWidth, naturalHeight, clientWidth, clientHeight } = img as HTMLImageElement
+      return clientWidth / clientHeight / (naturalWidth / naturalHeight)
+    })
+  await expect.poll(getDistortion).toBeCloseTo(1, 1)
+})

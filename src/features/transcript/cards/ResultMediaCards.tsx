@@ -1,6 +1,6 @@
 // The images and videos that a turn created. Placeholders are shown while they are being generated.
 import { useState } from 'react'
-import { Pressable, StyleSheet, View } from 'react-native'
+import { Pressable, StyleSheet, View, type ViewStyle } from 'react-native'
 import { useExistingFilePath } from '@/features/markdown/useExistingFilePath'
 import { openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
@@ -31,6 +31,14 @@ const DEFAULT_ASPECT_RATIO: Record<MediaEntry['kind'], number> = { image: 1, vid
 export function limitMediaAspectRatio(ratio: number): number {
   return Number.isFinite(ratio) && ratio > 0 ? Math.min(Math.max(ratio, 0.5), 2.5) : 1
 }
+
+const MAX_FRAME_HEIGHT = 280
+
+/** In a wide window, the frame is narrower than the row. Otherwise, its maximum height would cut the picture. */
+const frameShape = (aspectRatio: number): ViewStyle => ({
+  aspectRatio,
+  maxWidth: MAX_FRAME_HEIGHT * aspectRatio,
+})
 
 interface ResultMediaCardsProps {
   media: readonly MediaEntry[]
@@ -106,7 +114,7 @@ export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
   const [ratio, setRatio] = useState(() =>
     limitMediaAspectRatio(entry.aspectRatio ?? DEFAULT_ASPECT_RATIO[kind]),
   )
-  const shape = { aspectRatio: ratio }
+  const shape = frameShape(ratio)
 
   if (entry.status !== 'ready') {
     if (entry.status === 'failed') return <FailedMedia isVideo={isVideo} />
@@ -145,7 +153,7 @@ export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
 /**
  * Renders nothing if the computer doesn't have the file. A reply may name a video that the agent only plans to create.
  */
-function VideoCard({ file: mentionedFile, shape }: { file: FileEntry; shape: { aspectRatio: number } }) {
+function VideoCard({ file: mentionedFile, shape }: { file: FileEntry; shape: ViewStyle }) {
   const t = useT()
   const styles = useStyles()
   const relativePath =
@@ -203,7 +211,7 @@ export function PendingMediaPlaceholder({ ratio, label }: { ratio: number; label
   const styles = useStyles()
   const shouldAnimate = useShouldAnimate()
   return (
-    <View role="img" aria-label={label} style={[styles.frame, styles.tall, { aspectRatio: ratio }]}>
+    <View role="img" aria-label={label} style={[styles.frame, styles.tall, frameShape(ratio)]}>
       <Animated.View style={[styles.layer, shouldAnimate && PULSE_ANIMATION]} />
       <Shimmer style={styles.label}>{label}</Shimmer>
     </View>
@@ -213,7 +221,7 @@ export function PendingMediaPlaceholder({ ratio, label }: { ratio: number; label
 const useStyles = themedStyles(colors => ({
   frame: {
     width: '100%',
-    maxHeight: 280,
+    maxHeight: MAX_FRAME_HEIGHT,
     alignItems: 'center',
     justifyContent: 'center',
     overflow: 'hidden',
