@@ -360,6 +360,14 @@ test('on phones, rotating keeps the reader at the same part of a long reply, eve
   expect(list.isJumpButtonVisible).toBe(true)
 })
 
+test('on phones, rotating keeps the reader at the same part of a long reply if a row is added below meanwhile', () => {
+  const list = new FakeList({ a: 1000, b: 4000 }, 'end', { busy: true })
+  list.dragTo(TOP + 1000 + 2000)
+  list.renderAndMeasure({ turnIds: ['a', 'b', 'c'] }, { a: 500, b: 2000, c: 900 }, 800)
+  vi.advanceTimersByTime(1000)
+  expect(-list.topOf('b')).toBe(1000)
+})
+
 test('content that the reader expands at the end stays in view, and the button to the end is shown until it is collapsed', () => {
   const list = new FakeList({ a: 600, b: 700 })
   vi.advanceTimersByTime(5000)

@@ -117,18 +117,16 @@ const KEPT_SCREENS = 6
 /** Approximate height of the rows that are rendered at once, in points. This is about the height of one turn. */
 const RENDER_STEP_HEIGHT = 240
 
-/** A row whose height has changed because its width has changed. */
-interface RewrappedRow {
-  turnId: string
-  /** New height divided by previous height. */
-  growthFactor: number
-}
-
 export class TranscriptScrollController {
   private state: TranscriptScrollState
   private list: RenderedTurnList | null = null
   private readonly rowHeights = new Map<string, number>()
   private readonly rowWidths = new Map<string, number>()
+  /**
+   * Rows whose text was wrapped again since `layout` was calculated, because their width has changed. The values are
+   * their new heights divided by the previous ones.
+   */
+  private readonly rewrapFactors = new Map<string, number>()
   private viewport = 0
   private inset = 0
   private slack = Number.NEGATIVE_INFINITY
@@ -222,11 +220,12 @@ export class TranscriptScrollController {
     this.rowWidths.set(turnId, width)
     // The phone was rotated. The scroll view then keeps the reader's distance from the top of the row, in points. Hold
     // the position instead, and scroll to the same text after all rows have been measured.
-    if (isRewrapped && !state.isHeld) this.holdPlace()
-    this.updateLayoutAndScroll(
-      false,
-      isRewrapped ? { turnId, growthFactor: height / Math.max(1, previousHeight) } : undefined,
-    )
+    if (isRewrapped) {
+      const factor = height / Math.max(1, previousHeight)
+      this.rewrapFactors.set(turnId, factor * (this.rewrapFactors.get(turnId) ?? 1))
+      if (!state.isHeld) this.holdPlace()
+    }
+    this.updateLayoutAndScroll()
   }
 
   /** Called when the last turn has changed, or when another one was added. */
@@ -234,7 +233,7 @@ export class TranscriptScrollController {
     this.setState(scrollStateAfterNewContent(this.state))
   }
 
-  private updateLayoutAndScroll(shouldSkipAnimation = false, rewrappedRow?: RewrappedRow): void {
+  private updateLayoutAndScroll(shouldSkipAnimation = false): void {
     const { list } = this
     const layout = list && calculateListLayout(list, this.rowHeights, this.viewport)
     if (!list || !layout) return
@@ -243,7 +242,8 @@ export class TranscriptScrollController {
       this.isAnchored = !agent && (busy || !isOnComputer(anchor.id))
     const distanceBefore = this.distanceFromEnd
     const previousLayout = this.layout
-    this.offset = adjustOffset(layout, previousLayout, this.offset, rewrappedRow)
+    this.offset = adjustOffset(layout, previousLayout, this.offset, this.rewrapFactors)
+    this.rewrapFactors.clear()
     this.layout = layout
     const slack = this.calculateSlackAtEnd(layout, list)
     const isSlackUnchanged = slack === this.slack
@@ -556,13 +556,13 @@ function adjustOffset(
   layout: TurnListLayout,
   previousLayout: TurnListLayout | null,
   offset: number,
-  rewrappedRow?: RewrappedRow,
+  rewrapFactors?: ReadonlyMap<string, number>,
 ): number {
   const row = previousLayout && turnOffsetAt(previousLayout, offset, 0)
   const top = row ? layout.rowTops.get(row.turnId) : undefined
   if (!row || top === undefined) return offset
-  const isRewrapped = row.turnId === rewrappedRow?.turnId && row.offset > 0
-  return Math.max(0, top + row.offset * (isRewrapped ? rewrappedRow.growthFactor : 1))
+  const factor = row.offset > 0 ? (rewrapFactors?.get(row.turnId) ?? 1) : 1
+  return Math.max(0, top + row.offset * factor)
 }
 
 /**
