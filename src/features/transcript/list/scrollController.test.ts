@@ -368,6 +368,19 @@ test('on phones, rotating keeps the reader at the same part of a long reply if a
   expect(-list.topOf('b')).toBe(1000)
 })
 
+test('a held position waits for the height of rows that were added above', () => {
+  const list = new FakeList({ a: 1000, b: 4000 }, 'end', { reachesStart: false })
+  list.dragTo(TOP + 1000 + 2000)
+  list.scrollController.holdPlace()
+  list.render({ turnIds: ['z', 'a', 'b'] })
+  // The phone keeps the visible rows in place.
+  list.scroll(TOP + 300 + 1000 + 2000)
+  vi.advanceTimersByTime(400)
+  list.renderAndMeasure({}, { z: 300 })
+  vi.advanceTimersByTime(400)
+  expect(-list.topOf('b')).toBe(2000)
+})
+
 test('content that the reader expands at the end stays in view, and the button to the end is shown until it is collapsed', () => {
   const list = new FakeList({ a: 600, b: 700 })
   vi.advanceTimersByTime(5000)

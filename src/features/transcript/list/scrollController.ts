@@ -265,6 +265,10 @@ export class TranscriptScrollController {
     this.renderNearbyRows(layout)
   }
 
+  private get areRowsMeasured(): boolean {
+    return this.list?.turnIds.every(id => this.rowHeights.has(id)) === true
+  }
+
   private get distanceFromEnd(): number {
     return this.endOffset - this.offset
   }
@@ -428,7 +432,7 @@ export class TranscriptScrollController {
     // Ignore offsets while some rows aren't measured, and offsets beyond the end that don't come from a drag. In both
     // cases, another scroll event follows.
     const isBelowEnd = state.is !== 'inHand' && y > Math.max(0, this.endOffset) + AT_END_DISTANCE
-    const isMeasured = this.list?.turnIds.every(id => this.rowHeights.has(id))
+    const isMeasured = this.areRowsMeasured
     this.pendingDragOffset = state.is === 'inHand' && !isMeasured ? y : null
     if (isBelowEnd || !isMeasured) return
     const movedUp = y < this.offset - 1
@@ -515,6 +519,11 @@ export class TranscriptScrollController {
     // While a reply is streaming, the list follows it with animations. So animate this scroll, too.
     if (state.is === 'following') this.scrollToTarget('end', this.list?.busy === true)
     if (state.is !== 'reading' || !state.isHeld) return
+    // Rows have just been added. Hold the position until their heights are known, because they may have moved the text.
+    if (!this.areRowsMeasured) {
+      this.holdPlace()
+      return
+    }
     this.setState({ ...state, isHeld: false })
     this.scrollToOffset(this.offset, false)
   }
