@@ -81,15 +81,15 @@ afterEach(async () => {
 })
 
 const wait = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
-const renderAndWait = async (prompt: Omit<DisplayedQuestion, 'displayId'>) => {
-  await render(prompt)
+const renderAndWait = async (prompt: Omit<DisplayedQuestion, 'displayId'>, displayId?: number) => {
+  await render(prompt, displayId)
   await wait(QUESTION_ANSWER_DELAY_MS)
 }
-const render = (prompt: Omit<DisplayedQuestion, 'displayId'>) =>
+const render = (prompt: Omit<DisplayedQuestion, 'displayId'>, displayId = 1) =>
   act(async () =>
     root.render(
       <WorkspaceContext value={workspace}>
-        <QuestionCard conversationId="chat" prompt={{ ...prompt, displayId: 1 }} />
+        <QuestionCard conversationId="chat" prompt={{ ...prompt, displayId }} />
       </WorkspaceContext>,
     ),
   )
@@ -386,6 +386,11 @@ test('an answered prompt stays locked when the user steps away and back, until t
   // The agent asks again.
   await renderAndWait({ ...two, queue: [two, approval('three')] })
   await renderAndWait(prompt)
+  expect(isDisabled('Allow once')).toBe(false)
+  // The agent asks again before the card could show that the first request is gone.
+  await press('Allow once')
+  expect(isDisabled('Allow once')).toBe(true)
+  await renderAndWait(prompt, 2)
   expect(isDisabled('Allow once')).toBe(false)
 })
 

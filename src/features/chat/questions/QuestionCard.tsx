@@ -55,9 +55,10 @@ export function QuestionCard({
   )
   const approval = approvalOf(shownPrompt, folder, layout.targetSize)
   // The key changes with the prompt, so that a new prompt doesn't inherit the card's state from the previous one.
-  const promptKey = createPromptKey(shownPrompt)
-  const key = JSON.stringify([conversationId, displayId, promptKey])
-  const sentState = useSentState(promptKey, hasSeveral ? queue : [prompt])
+  const createKey = (each: QuestionPrompt) =>
+    JSON.stringify([conversationId, displayId, createPromptKey(each)])
+  const key = createKey(shownPrompt)
+  const sentState = useSentState(key, (hasSeveral ? queue : [prompt]).map(createKey))
   if (shownPrompt.questions.length === 0)
     return <AnswerOnComputerCard prompt={shownPrompt} stepper={stepper} />
   if (approval) {
@@ -96,15 +97,14 @@ export function QuestionCard({
  * Whether an answer to the shown prompt was sent. This is stored for all waiting prompts, because the user can step to
  * another one and back before the computer removes the answered prompt.
  */
-function useSentState(promptKey: string, waitingPrompts: readonly QuestionPrompt[]): SentState {
+function useSentState(shownKey: string, waitingKeys: readonly string[]): SentState {
   const [sentKeys, setSentKeys] = useState<readonly string[]>([])
-  const waitingKeys = sentKeys.length > 0 ? waitingPrompts.map(createPromptKey) : []
   // An agent may ask the same question again later.
   if (sentKeys.some(key => !waitingKeys.includes(key)))
     setSentKeys(sentKeys.filter(key => waitingKeys.includes(key)))
   return {
-    isSent: sentKeys.includes(promptKey),
+    isSent: sentKeys.includes(shownKey),
     setIsSent: isSent =>
-      setSentKeys(keys => [...keys.filter(key => key !== promptKey), ...(isSent ? [promptKey] : [])]),
+      setSentKeys(keys => [...keys.filter(key => key !== shownKey), ...(isSent ? [shownKey] : [])]),
   }
 }
