@@ -322,6 +322,15 @@ test('a reader slightly above the end of a running chat follows new text, but no
   expect(list.y).toBe(list.endOffset)
 })
 
+test('a reader slightly above the end stays there when the message field grows', () => {
+  const list = new FakeList({ b: 600, c: 700 })
+  list.dragTo(list.endOffset - 100)
+  const { y } = list
+  list.scrollController.holdPlace()
+  vi.advanceTimersByTime(400)
+  expect(list.y).toBe(y)
+})
+
 test('the end of a running chat moves above a question that covers it, even during another scroll animation', () => {
   const list = new FakeList({ a: 600, b: 700 }, 'end', { busy: true, agent: true })
   list.skipsAnimations = false

@@ -517,7 +517,8 @@ export class TranscriptScrollController {
   private readonly releasePlace = (): void => {
     const { state } = this
     // While a reply is streaming, the list follows it with animations. So animate this scroll, too.
-    if (state.is === 'following') this.scrollToTarget('end', this.list?.busy === true)
+    if (state.is === 'following' && wasLastScrolledByApp(state))
+      this.scrollToTarget('end', this.list?.busy === true)
     if (state.is !== 'reading' || !state.isHeld) return
     // Rows have just been added. Hold the position until their heights are known, because they may have moved the text.
     if (!this.areRowsMeasured) {
