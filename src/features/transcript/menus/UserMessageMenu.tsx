@@ -77,7 +77,7 @@ export function UserMessageMenu({
         const explanation = t(
           'This chat has new messages, so your edit wasn’t sent. Your text is now in the message field.',
         )
-        tell(t('Couldn’t send'), isChatGone ? new ChatGoneError() : explanation)
+        tell(t('Couldn’t send'), isChatGone ? new ChatGoneError() : explanation, formatTitle)
       }
       editDraft.removeAnswer(newText)
     }
