@@ -70,7 +70,7 @@ test('creates nothing without a home folder, and tries again at the next call', 
   expect(await resolve()).toBe('home')
 })
 
-describe('when another device was faster', () => {
+describe('when the home folder already has a project', () => {
   const refusal = new Error(
     "Orchestration command invariant failed (project.create): Project 'theirs' already uses workspace root '/home/me'.",
   )
@@ -88,8 +88,14 @@ describe('when another device was faster', () => {
     expect(markChat).toHaveBeenCalledWith('theirs')
   })
 
-  test('passes on the refusal if the folder belongs to another kind of project', async () => {
+  test('uses an ordinary project in the home folder, and leaves it unchanged', async () => {
     projects = [sampleProject({ id: 'theirs', workspaceRoot: '/home/me' })]
+    expect(await resolver()()).toBe('theirs')
+    expect(markChat).not.toHaveBeenCalled()
+  })
+
+  test('passes on the refusal if the folder belongs to a Tarnbot or hub', async () => {
+    projects = [sampleProject({ id: 'theirs', workspaceRoot: '/home/me', kind: 'group' })]
     const resolved = expect(resolver()()).rejects.toBe(refusal)
     await clock.advance(3000)
     await resolved

@@ -9,6 +9,7 @@ import {
   duplicateProjectId,
   findChatHome,
   isChatHomeCandidate,
+  isOrdinaryProject,
   type WorkspacePaths,
 } from './chatHomeProject'
 
@@ -65,8 +66,9 @@ async function resolveChatHome(dependencies: ChatHomeResolverDependencies): Prom
 }
 
 /**
- * Waits for a "Home" project that another device is creating. Called if this phone couldn't create one, probably
- * because the other device was faster.
+ * Called if this phone couldn't create a "Home" project. Either another device is creating it, so wait for it. Or the
+ * user has opened the home folder as an ordinary project. The computer allows only one project in a folder, so the chats
+ * then belong to that project.
  */
 async function findCompetingHome(
   dependencies: ChatHomeResolverDependencies,
@@ -77,10 +79,12 @@ async function findCompetingHome(
   const existingProjectId = duplicateProjectId(refusal instanceof Error ? refusal.message : String(refusal))
   const home = await dependencies.appears(() => {
     const project = findProject(dependencies, find() ?? existingProjectId)
-    return project && isChatHomeCandidate(project, paths) ? project : null
+    return project && (isChatHomeCandidate(project, paths) || isOrdinaryProject(project, paths))
+      ? project
+      : null
   })
   if (!home) throw refusal
-  if (home.kind !== 'chat') await dependencies.markChat(home.id)
+  if (home.kind !== 'chat' && isChatHomeCandidate(home, paths)) await dependencies.markChat(home.id)
   return home.id
 }
 
