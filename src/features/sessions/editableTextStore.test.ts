@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { TarnRpcError, unreachableError } from '@/tarn/link/requestErrors'
+import { TarnRpcError, timeoutError, unreachableError } from '@/tarn/link/requestErrors'
 import { ListenerSet } from '@/tarn/listeners'
 import { EditableTextStore, hasConflict } from './editableTextStore'
 import type { VersionedText } from './formDrafts'
@@ -11,6 +11,8 @@ function computerWith(text: string) {
   const computer = {
     document: { text, hash: '1' },
     failure: null as Error | null,
+    /** The computer saves the text, but its response doesn't arrive. */
+    responseIsLost: false,
     written: 0,
     /** Delays the response to a read that has already taken the document. */
     slow: null as Promise<unknown> | null,
@@ -44,6 +46,7 @@ function computerWith(text: string) {
           if (hash !== computer.document.hash) throw conflict
           computer.written++
           computer.document = { text, hash: String(Number(hash) + 1) }
+          if (computer.responseIsLost) throw timeoutError()
           return computer.document.hash
         })
       },
@@ -113,6 +116,45 @@ test('saving again after a lost response finds that the text is already saved', 
   })
   expect(computer.written).toBe(0)
 })
+
+test('a change that is undone after a save without a response stays undone', async () => {
+  const { computer, open } = computerWith('Ask before you sell.')
+  const document = open()
+  await document.read()
+  document.setText('Sell.')
+  computer.responseIsLost = true
+  await expect(document.save()).rejects.toThrow()
+  computer.responseIsLost = false
+  document.setText('Ask before you sell.')
+  await document.save()
+  expect(computer.document.text).toBe('Ask before you sell.')
+  expect(document.snapshot().userVersion).toBe(null)
+})
+
+test.each([false, true])(
+  'text that the user adds after a save without a response is no conflict (read again before the next save: %s)',
+  async isReadAgain => {
+    const { computer, open } = computerWith('first')
+    const document = open()
+    await document.read()
+    document.setText('mine')
+    computer.responseIsLost = true
+    await expect(document.save()).rejects.toThrow()
+    computer.responseIsLost = false
+    document.setText('mine, and more')
+    if (isReadAgain) await document.read()
+    expect(hasConflict(document.snapshot())).toBe(false)
+    await document.save()
+    expect(computer.document.text).toBe('mine, and more')
+    expect(document.snapshot().userVersion).toBe(null)
+
+    // The same text is a conflict if someone else writes it later.
+    document.setText('mine again')
+    computer.document = { text: 'mine', hash: '9' }
+    await expect(document.save()).rejects.toBe(conflict)
+    expect(hasConflict(document.snapshot())).toBe(true)
+  },
+)
 
 test('text typed during a save is not saved yet, and a read that started before the save is ignored', async () => {
   const { computer, open } = computerWith('first')

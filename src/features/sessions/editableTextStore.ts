@@ -41,6 +41,8 @@ export class EditableTextStore {
   private state: EditableTextState
   private writeCount = 0
   private lastSave: Promise<void> = Promise.resolve()
+  /** The text of a save whose response was lost, with the hash of the version on which it is based. */
+  private unconfirmedVersion: VersionedText | null = null
   private readonly listeners = new ListenerSet()
   private readonly options: EditableTextOptions
 
@@ -76,9 +78,10 @@ export class EditableTextStore {
     const baseVersion = userVersion ?? savedVersion
     if (!baseVersion) return
     const { hash } = baseVersion
-    // If the text is the same as on the computer again, there is nothing to save. During a save, this is uncertain,
-    // because `savedVersion` may be outdated.
-    const isNoChange = !isSaving && text === savedVersion?.text && hash === savedVersion.hash
+    // If the text is the same as on the computer again, there is nothing to save. During a save, and after a save
+    // without a response, this is uncertain, because `savedVersion` may be outdated.
+    const isUncertain = isSaving || hash === this.unconfirmedVersion?.hash
+    const isNoChange = !isUncertain && text === savedVersion?.text && hash === savedVersion.hash
     this.setUnsavedVersion(isNoChange ? null : { text, hash })
   }
 
@@ -120,11 +123,17 @@ export class EditableTextStore {
       // The text wasn't sent, so `savedVersion` is still current. Setting it again removes the user's version if both
       // have the same text.
       if (delivery === 'not sent' && this.state.savedVersion) this.setSavedVersion(this.state.savedVersion)
+      if (delivery === 'unsure') this.unconfirmedVersion = userVersion
       if (delivery !== 'refused') throw failure
       // Load the computer's text. Someone else may have changed it, or an earlier attempt may have succeeded although
       // its response was lost.
       await this.read()
-      if (this.state.userVersion) throw failure
+      const latestVersion = this.state.userVersion
+      if (!latestVersion) return
+      // The earlier attempt had succeeded, so what the user has typed since is now based on the computer's version.
+      const isRebased = latestVersion.hash !== userVersion.hash && !hasConflict(this.state)
+      if (!isRebased) throw failure
+      await this.saveCurrentText()
     } finally {
       this.updateState({ isSaving: false })
     }
@@ -132,7 +141,12 @@ export class EditableTextStore {
 
   private setSavedVersion(savedVersion: VersionedText): void {
     this.updateState({ savedVersion })
-    if (this.state.userVersion?.text === savedVersion.text) this.setUnsavedVersion(null)
+    const { userVersion } = this.state
+    const { unconfirmedVersion } = this
+    if (userVersion?.text === savedVersion.text) this.setUnsavedVersion(null)
+    // The computer has saved the text although its response was lost. This is no change by someone else.
+    else if (userVersion?.hash === unconfirmedVersion?.hash && savedVersion.text === unconfirmedVersion?.text)
+      this.setUnsavedVersion(userVersion && { ...userVersion, hash: savedVersion.hash })
   }
 
   /** Shows what was typed in another window. That window may have saved it already. */
