@@ -60,6 +60,23 @@ test('if a source fails to load, its items stay and the error is reported', asyn
   expect(idsOf(store)).toEqual(['tides'])
 })
 
+test.each(['pages.list', 'pageApps.list'])(
+  'an app that is in both lists appears only once, even if %s fails to load',
+  async failingRequest => {
+    const { responses, open } = createFakeComputer({
+      ...allResponses(),
+      'pages.list': { pages: [createPage('app:ships')] },
+    })
+    const store = open()
+    if (failingRequest === 'pageApps.list') responses['pages.list'] = undefined
+    await store.load()
+    responses['pages.list'] = { pages: [createPage('app:ships')] }
+    responses[failingRequest] = undefined
+    await store.load()
+    expect(store.snapshot().items).toHaveLength(1)
+  },
+)
+
 test('the list is restored at the next start, and stays the same object if nothing has changed', async () => {
   const { open } = createFakeComputer({
     ...allResponses(),

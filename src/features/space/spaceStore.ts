@@ -146,9 +146,9 @@ export class SpaceStore {
       ...(apps.status === 'rejected' ? ['app'] : []),
       ...(library.status === 'rejected' ? ['library'] : []),
     ])
-    const ids = new Set(fresh.map(item => item.id))
+    const ids = new Set(fresh.map(idWithoutAppPrefix))
     const previousItems = (this.state.items ?? []).filter(
-      item => unavailableTypes.has(item.sourceType) && !ids.has(item.id),
+      item => unavailableTypes.has(item.sourceType) && !ids.has(idWithoutAppPrefix(item)),
     )
     this.setState({
       items: sortByNewestUpdate([...fresh, ...previousItems]),
@@ -191,6 +191,9 @@ export class SpaceStore {
     this.storage.write(FOLDER_STORAGE_NAMES.libraryFolders, itemsThatFit(libraryFolders))
   }
 }
+
+/** An app has the prefix "app:" if it comes from the list of pages, and no prefix if it comes from the list of apps. */
+const idWithoutAppPrefix = ({ id }: SpaceItemSummary) => id.replace(/^app:/, '')
 
 function itemsThatFit<Item>(items: readonly Item[]): Item[] {
   let remainingChars = MAX_STORED_CHARS - 2
