@@ -1,5 +1,5 @@
-// Loads the pages, files and library for a hub's overview. Reloads them after every change in the hub, and when the
-// user returns from another page.
+// Loads the pages, files and library for a hub's overview. Reloads them after every change in the hub or in the lists
+// of projects and chats, and when the user returns from another page.
 import { useIsFocused } from 'expo-router'
 import { useEffect } from 'react'
 import { adapterFor } from '@/features/connection/connectionDependencies'
