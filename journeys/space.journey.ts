@@ -130,6 +130,36 @@ test('links and images in a document refer to the folder in which its chat works
   await expect(page.getByText('22:10 lamp steady')).toBeVisible()
 })
 
+test('a folder opens at its top, and the list of folders returns to its earlier position', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  for (let night = 1; night <= 30; night++)
+    for (const spaceId of [null, 'space-harbour']) {
+      const title = `Night ${night} ${spaceId ? 'in the harbour' : 'at sea'}`
+      await desktop.request('pages.mutate', { op: 'create', requestId: title, title, kind: 'page', spaceId })
+    }
+  // In a low window, the folders are further down.
+  await page.setViewportSize({ width: 390, height: 500 })
+  await phone.wasPaired()
+  await phone.open('/space')
+  const folder = page.getByRole('button', { name: /^Harbour, / }).first()
+  await folder.scrollIntoViewIfNeeded()
+  await page.mouse.move(200, 250)
+  await page.mouse.wheel(0, 150)
+  const position = () => folder.evaluate(element => Math.round(element.getBoundingClientRect().top))
+  await page.waitForTimeout(500)
+  const before = await position()
+  await folder.click()
+  const back = page.getByRole('button', { name: 'Back to Space' })
+  await expect(back).toBeInViewport()
+  await page.mouse.wheel(0, 1500)
+  await expect(back).not.toBeInViewport()
+  await page.goBack()
+  await expect.poll(position).toBe(before)
+})
+
 test('a list that is too long to be stored on the phone says offline that it is incomplete', async ({
   phone,
   desktop,

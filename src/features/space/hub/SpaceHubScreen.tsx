@@ -2,8 +2,8 @@
 // user has imported. Elsewhere, a "hub" is a coordinated project.
 
 import { router } from 'expo-router'
-import { useMemo, useState } from 'react'
-import { View } from 'react-native'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { type NativeScrollEvent, type NativeSyntheticEvent, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
@@ -22,7 +22,7 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { List } from '@/ui/lists/List'
+import { List, type ListHandle } from '@/ui/lists/List'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
 import { useMeasureTabRender } from '@/ui/perf/useMeasureTabRender'
 import { SearchField } from '@/ui/search/SearchField'
@@ -38,7 +38,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { formatRelativeDate } from '../formatRelativeDate'
 import { openNewChatWithDraft } from '../openChatWithDraft'
 import { openSpaceItem } from '../openSpaceItem'
-import { buildSpaceRows, type SpaceItemFilter } from './buildSpaceRows'
+import { buildSpaceRows, type SpaceItemFilter, type SpaceRow } from './buildSpaceRows'
 import { PendingDocumentCard, SpaceFolderCard, SpacePreviewCard } from './SpaceCards'
 import { SpaceCreateBarDock } from './SpaceCreateBarDock'
 import { SpaceKindFilterChips } from './SpaceKindFilterChips'
@@ -68,7 +68,11 @@ export function SpaceHubScreen() {
   /** The item whose menu is open. */
   const [menuItem, setMenuItem] = useState<SpaceItemSummary | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rows contain translated headings
-  const { rows, folder, isEmpty } = useMemo(() => buildSpaceRows(state, filter), [state, filter, language])
+  const { rows, folder, showsFolders, isEmpty } = useMemo(
+    () => buildSpaceRows(state, filter),
+    [state, filter, language],
+  )
+  const scrollProps = useFolderListPosition(showsFolders)
 
   const folderAccessibility = useAccessibilityValue(folder?.title)
   const open = useStableCallback((item: SpaceItemSummary) => openSpaceItem(item, state.items ?? []))
@@ -122,6 +126,7 @@ export function SpaceHubScreen() {
   return (
     <SessionScreen title={t('Space')} trailing={trailing} composer={dock}>
       <List
+        {...scrollProps}
         data={rows}
         keyExtractor={({ id }) => id}
         initialNumToRender={10}
@@ -235,6 +240,22 @@ export function SpaceHubScreen() {
       />
     </SessionScreen>
   )
+}
+
+/**
+ * Scrolls to the top when a folder or the results of a search replace the list of folders. Restores the position when
+ * the list of folders returns.
+ */
+function useFolderListPosition(showsFolders: boolean) {
+  const ref = useRef<ListHandle<SpaceRow>>(null)
+  const folderListOffset = useRef(0)
+  useEffect(() => {
+    ref.current?.scrollToOffset({ offset: showsFolders ? folderListOffset.current : 0, animated: false })
+  }, [showsFolders])
+  const onScroll = useStableCallback(({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+    if (showsFolders) folderListOffset.current = nativeEvent.contentOffset.y
+  })
+  return { ref, onScroll }
 }
 
 const RowSeparator = () => <View style={{ height: space.md }} />

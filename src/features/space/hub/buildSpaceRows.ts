@@ -12,7 +12,7 @@ import {
 } from '@/tarn/space/spaceItems'
 import type { SpaceContents } from '../spaceStore'
 
-type SpaceRow =
+export type SpaceRow =
   | { type: 'heading'; id: string; title: string }
   | { type: 'folder'; id: string; folder: SpaceFolder }
   | { type: 'item'; id: string; item: SpaceItemSummary }
@@ -36,8 +36,9 @@ export function buildSpaceRows(space: SpaceContents, filter: SpaceItemFilter) {
   const untrashedItems = items.filter(({ trashedAt }) => trashedAt === null)
   const { folders, loose } = buildSpaceGalleryTree({ ...space, items: untrashedItems })
   const folder = folders.find(({ key }) => key === filter.folderKey)
+  const showsFolders = filter.kind === 'all' && !filter.query.trim() && !folder && folders.length > 0
   const rows: SpaceRow[] = []
-  if (filter.kind === 'all' && !filter.query.trim() && !folder && folders.length > 0) {
+  if (showsFolders) {
     rows.push(headingRow('folders', 'Folders', folders.length))
     rows.push(
       ...folders.map((each): SpaceRow => ({ type: 'folder', id: `folder:${each.key}`, folder: each })),
@@ -51,5 +52,5 @@ export function buildSpaceRows(space: SpaceContents, filter: SpaceItemFilter) {
     if (pinned.length > 0 && recent.length > 0) rows.push(headingRow('recent', 'Recent'))
     rows.push(...itemRows(recent))
   }
-  return { rows, folder, isEmpty: untrashedItems.length === 0 && folders.length === 0 }
+  return { rows, folder, showsFolders, isEmpty: untrashedItems.length === 0 && folders.length === 0 }
 }
