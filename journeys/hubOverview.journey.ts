@@ -63,6 +63,34 @@ test('the oldest artifact comes last, and the button for the next one is disable
   await expect(next.locator('..')).toHaveCSS('opacity', '0.35')
 })
 
+test('an artifact stays open if it is moved to the trash at the computer', async ({ phone, desktop }) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/hubs/hub-season')
+  const artifact = page.getByRole('button', { name: 'Lamp hours' })
+  await artifact.first().click()
+  await phone.sees('53.7')
+  const { pages } = (await desktop.request('pages.list', {})) as { pages: { id: string; revision: number }[] }
+  const trashed = pages.find(({ id }) => id === 'page-hours')
+  await desktop.request('pages.mutate', {
+    op: 'trash',
+    requestId: 'trash',
+    pageId: trashed?.id,
+    expectedRevision: trashed?.revision,
+  })
+  // The overview reloads its artifacts when a chat changes.
+  await desktop.request('orchestration.dispatchCommand', {
+    type: 'thread.meta.update',
+    commandId: 'renamed',
+    threadId: 'thread-deploy',
+    title: 'Deploy the newest lamp',
+  })
+  await expect(artifact).toHaveCount(0)
+  await phone.sees('53.7')
+  await page.getByRole('button', { name: 'Next artifact' }).click()
+  await phone.seesNoMore('53.7')
+})
+
 test('folders and files in the library of a hub can be opened', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')

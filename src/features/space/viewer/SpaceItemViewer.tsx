@@ -40,16 +40,12 @@ interface EmbeddedSpaceItemViewerProps {
 }
 
 export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemViewerProps) {
-  const { artifacts, initialId, sourceThreadId, onClose, onSavedToSpace } = props
+  const { initialId, sourceThreadId, onClose, onSavedToSpace } = props
   const { command } = useConnection()
-  // Agents can add items to the list at any time. Keep showing the same item, even if its index changes.
-  const [selected, setSelected] = useState({ id: initialId, index: 0 })
-  const currentIndex = artifacts.findIndex(({ id }) => id === selected.id)
-  if (currentIndex >= 0 && currentIndex !== selected.index)
-    setSelected({ id: selected.id, index: currentIndex })
+  const [selectedId, setSelectedId] = useState(initialId)
+  const { artifacts, index } = useArtifactsWithSelected(props.artifacts, selectedId)
   const [savedPageIds, setSavedPageIds] = useState<ReadonlyMap<string, string>>(new Map())
   const [savingIds, setSavingIds] = useState<ReadonlySet<string>>(new Set())
-  const index = currentIndex >= 0 ? currentIndex : Math.min(selected.index, artifacts.length - 1)
   const artifact = artifacts[index]
   if (!artifact) return null
   const item = artifactToViewerItem(artifact, savedPageIds.get(artifact.id))
@@ -83,10 +79,27 @@ export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemViewerProps) {
         onClose,
         index,
         count: artifacts.length,
-        onIndexChange: next => setSelected({ id: artifacts[next]?.id ?? '', index: next }),
+        onIndexChange: next => setSelectedId(artifacts[next]?.id ?? selectedId),
         saving: savingIds.has(artifact.id),
         onSave: content => void save(content),
       }}
     />
   )
+}
+
+/**
+ * Agents can add and remove artifacts at any time. The user keeps seeing the selected one: if it is removed, it stays
+ * in the returned list until the user selects another one.
+ */
+function useArtifactsWithSelected(artifacts: readonly SpaceArtifact[], selectedId: string) {
+  const [last, setLast] = useState<{ artifact: SpaceArtifact; index: number } | null>(null)
+  const index = artifacts.findIndex(({ id }) => id === selectedId)
+  const artifact = artifacts[index]
+  if (artifact) {
+    if (artifact !== last?.artifact || index !== last.index) setLast({ artifact, index })
+    return { artifacts, index }
+  }
+  if (last?.artifact.id !== selectedId) return { artifacts, index: 0 }
+  const lastIndex = Math.min(last.index, artifacts.length)
+  return { artifacts: artifacts.toSpliced(lastIndex, 0, last.artifact), index: lastIndex }
 }
