@@ -82,3 +82,26 @@ everywhere("messages in chats can't be searched without a connection", async ({ 
   await desktop.clearFaults('GET /ws/negotiate')
   await phone.sees('Three eggs and an onion')
 })
+
+for (const [address, field] of [
+  ['/hubs/hub-season', 'Search threads'],
+  ['/settings', 'Search settings'],
+] as const)
+  test(`after scrolling down on ${address}, a search shows its results from the first one`, async ({
+    phone,
+    page,
+  }) => {
+    await page.setViewportSize({ width: 390, height: 500 })
+    await phone.wasPaired()
+    await phone.open(address)
+    await phone.sees(field)
+    const scrollOffset = () =>
+      page.evaluate(() => Math.max(...[...document.querySelectorAll('*')].map(({ scrollTop }) => scrollTop)))
+    await page.mouse.move(200, 250)
+    await expect(async () => {
+      await page.mouse.wheel(0, 500)
+      expect(await scrollOffset()).toBeGreaterThan(100)
+    }).toPass()
+    await phone.fill(field, 'e')
+    await expect.poll(scrollOffset).toBe(0)
+  })

@@ -72,7 +72,7 @@ export function ProjectsScreen() {
       <View style={[SETTINGS_PAGE_COLUMN_STYLE, { paddingTop: headerHeight + space.lg }]}>
         <SearchField value={search} onChangeText={setSearch} placeholder={t('Search projects')} />
       </View>
-      <SettingsPage top={space.lg}>
+      <SettingsPage top={space.lg} searchText={search}>
         {(showsNoProjectRow || matchingProjects.length > 0) && (
           <SettingsCard>
             {showsNoProjectRow && (

@@ -34,7 +34,7 @@ export function SettingsScreen() {
   const sections = SECTIONS.map(section => matchingRows.filter(row => row.section === section))
   return (
     <View style={{ flex: 1 }}>
-      <SettingsPage>
+      <SettingsPage searchText={search}>
         <View style={{ gap: space.xxl, paddingBottom: FLOATING_SEARCH_FIELD_HEIGHT }}>
           {!query && <AccountCard />}
           {!query && <PairedComputerCard />}

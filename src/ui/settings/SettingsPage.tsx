@@ -1,7 +1,14 @@
 // The scrolling page of all settings-style screens, and its basic row.
 
 import { HeaderHeightContext } from 'expo-router/react-navigation'
-import { createContext, type ReactElement, type ReactNode, useContext } from 'react'
+import {
+  type ComponentRef,
+  createContext,
+  type ReactElement,
+  type ReactNode,
+  useContext,
+  useRef,
+} from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { RefreshControl } from '@/platform/refreshControl'
@@ -9,6 +16,7 @@ import { type AccessibilityValueProps, useAccessibilityValue } from '@/ui/access
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { useOnSearchChange } from '@/ui/lists/useScrollToTopOnSearch'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { AppText } from '@/ui/text/AppText'
 import { readableTextColor } from '@/ui/text/readableTextColor'
@@ -41,9 +49,19 @@ interface SettingsPageProps {
   top?: number
   onRefresh?: () => void
   refreshing?: boolean
+  /** Text of a search field outside of the page. Whenever it changes, the page scrolls to its top. */
+  searchText?: string
 }
 
-export function SettingsPage({ children, top, onRefresh, refreshing = false }: SettingsPageProps) {
+export function SettingsPage({
+  children,
+  top,
+  onRefresh,
+  refreshing = false,
+  searchText = '',
+}: SettingsPageProps) {
+  const scrollView = useRef<ComponentRef<typeof KeyboardAvoidScroll>>(null)
+  useOnSearchChange(searchText, () => scrollView.current?.scrollTo({ y: 0, animated: false }))
   const colors = useColors()
   const styles = useStyles()
   const { bottom } = useSafeAreaInsets()
@@ -51,6 +69,7 @@ export function SettingsPage({ children, top, onRefresh, refreshing = false }: S
   const headerHeight = useContext(HeaderHeightContext) ?? 0
   const page = (
     <KeyboardAvoidScroll
+      ref={scrollView}
       style={styles.page}
       contentContainerStyle={{
         ...SETTINGS_PAGE_COLUMN_STYLE,

@@ -17,7 +17,8 @@ import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import type { LibraryItem } from '@/tarn/tarnbots/agentLibrary'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
-import { List, type ListHandle } from '@/ui/lists/List'
+import { List } from '@/ui/lists/List'
+import { useScrollToTopOnSearch } from '@/ui/lists/useScrollToTopOnSearch'
 import { HeaderButton } from '@/ui/navigation/headerComponents'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
@@ -256,17 +257,17 @@ function Overview({ hubId }: { hubId: string }) {
 }
 
 /**
- * In a short window, scrolls to the search results. Otherwise, only the content above them would be visible, for
- * example while a browser's keyboard is open.
+ * Scrolls to the top whenever the search text changes. In a short window, scrolls to the search results instead.
+ * Otherwise, only the content above them would be visible, for example while a browser's keyboard is open.
  */
 function useScrollToResults(query: string) {
   const isShortWindow = useIsShortWindow()
-  const list = useRef<ListHandle<HubOverviewRow>>(null)
+  const list = useScrollToTopOnSearch<HubOverviewRow>(query)
   const resultsOffset = useRef(0)
   useEffect(() => {
     if (query && isShortWindow)
       list.current?.scrollToOffset({ offset: resultsOffset.current, animated: false })
-  }, [query, isShortWindow])
+  }, [query, isShortWindow, list])
   const measureAbove = ({ nativeEvent }: LayoutChangeEvent) => {
     resultsOffset.current = LIST_PADDING_TOP + nativeEvent.layout.height
   }

@@ -64,7 +64,7 @@ export function ModelsScreen() {
       <View style={[SETTINGS_PAGE_COLUMN_STYLE, { paddingTop: space.xs }]}>
         <SearchField value={search} onChangeText={setSearch} placeholder={t('Search models')} />
       </View>
-      <SettingsPage>
+      <SettingsPage searchText={search}>
         <View style={{ gap: space.xl }}>
           {primary.length > 0 ? (
             <ModelChoiceCard
