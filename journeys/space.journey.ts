@@ -158,6 +158,13 @@ test('a folder opens at its top, and the list of folders returns to its earlier 
   await expect(back).not.toBeInViewport()
   await page.goBack()
   await expect.poll(position).toBe(before)
+
+  await phone.tap('Search Space')
+  await phone.fill('Search Space', 'Night')
+  await phone.fill('Search Space', '')
+  await phone.sees('Search Space')
+  await phone.tap('Close search')
+  await expect.poll(position).toBe(before)
 })
 
 test('a list that is too long to be stored on the phone says offline that it is incomplete', async ({

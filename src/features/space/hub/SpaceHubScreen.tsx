@@ -68,11 +68,10 @@ export function SpaceHubScreen() {
   /** The item whose menu is open. */
   const [menuItem, setMenuItem] = useState<SpaceItemSummary | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rows contain translated headings
-  const { rows, folder, showsFolders, isEmpty } = useMemo(
-    () => buildSpaceRows(state, filter),
-    [state, filter, language],
+  const { rows, folder, isEmpty } = useMemo(() => buildSpaceRows(state, filter), [state, filter, language])
+  const scrollProps = useListPosition(
+    [isSearching && 'search', folder?.key, filter.kind !== 'all' && filter.kind].filter(Boolean).join(' '),
   )
-  const scrollProps = useFolderListPosition(showsFolders)
 
   const folderAccessibility = useAccessibilityValue(folder?.title)
   const open = useStableCallback((item: SpaceItemSummary) => openSpaceItem(item, state.items ?? []))
@@ -243,17 +242,17 @@ export function SpaceHubScreen() {
 }
 
 /**
- * Scrolls to the top when a folder or the results of a search replace the list of folders. Restores the position when
- * the list of folders returns.
+ * Scrolls to the top when the user opens a folder or the search. Restores the earlier position when the complete list
+ * returns. `filterKey` is empty for the complete list.
  */
-function useFolderListPosition(showsFolders: boolean) {
+function useListPosition(filterKey: string) {
   const ref = useRef<ListHandle<SpaceRow>>(null)
-  const folderListOffset = useRef(0)
+  const unfilteredOffset = useRef(0)
   useEffect(() => {
-    ref.current?.scrollToOffset({ offset: showsFolders ? folderListOffset.current : 0, animated: false })
-  }, [showsFolders])
+    ref.current?.scrollToOffset({ offset: filterKey ? 0 : unfilteredOffset.current, animated: false })
+  }, [filterKey])
   const onScroll = useStableCallback(({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
-    if (showsFolders) folderListOffset.current = nativeEvent.contentOffset.y
+    if (!filterKey) unfilteredOffset.current = nativeEvent.contentOffset.y
   })
   return { ref, onScroll }
 }

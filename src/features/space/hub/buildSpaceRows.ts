@@ -36,9 +36,8 @@ export function buildSpaceRows(space: SpaceContents, filter: SpaceItemFilter) {
   const untrashedItems = items.filter(({ trashedAt }) => trashedAt === null)
   const { folders, loose } = buildSpaceGalleryTree({ ...space, items: untrashedItems })
   const folder = folders.find(({ key }) => key === filter.folderKey)
-  const showsFolders = filter.kind === 'all' && !filter.query.trim() && !folder && folders.length > 0
   const rows: SpaceRow[] = []
-  if (showsFolders) {
+  if (filter.kind === 'all' && !filter.query.trim() && !folder && folders.length > 0) {
     rows.push(headingRow('folders', 'Folders', folders.length))
     rows.push(
       ...folders.map((each): SpaceRow => ({ type: 'folder', id: `folder:${each.key}`, folder: each })),
@@ -52,5 +51,5 @@ export function buildSpaceRows(space: SpaceContents, filter: SpaceItemFilter) {
     if (pinned.length > 0 && recent.length > 0) rows.push(headingRow('recent', 'Recent'))
     rows.push(...itemRows(recent))
   }
-  return { rows, folder, showsFolders, isEmpty: untrashedItems.length === 0 && folders.length === 0 }
+  return { rows, folder, isEmpty: untrashedItems.length === 0 && folders.length === 0 }
 }
