@@ -102,6 +102,18 @@ test('saving over a newer version is refused, and the user then chooses one of t
   expect(document.snapshot()).toMatchObject({ savedVersion: { text: 'theirs again' }, userVersion: null })
 })
 
+test('saving again before the first save is refused does not overwrite the newer version', async () => {
+  const { computer, open } = computerWith('first')
+  const document = open()
+  await document.read()
+  document.setText('mine')
+  computer.document = { text: 'theirs', hash: '2' }
+  const saves = [document.save(), document.save()]
+  expect(await Promise.allSettled(saves)).toMatchObject([{ reason: conflict }, { reason: conflict }])
+  expect(computer.document.text).toBe('theirs')
+  expect(hasConflict(document.snapshot())).toBe(true)
+})
+
 test('saving again after a lost response finds that the text is already saved', async () => {
   const { computer, open } = computerWith('first')
   const document = open()

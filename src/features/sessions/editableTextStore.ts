@@ -98,11 +98,18 @@ export class EditableTextStore {
    * user's text replaces the computer's version, so check `hasConflict` first.
    */
   save(): Promise<void> {
-    const isSaving = this.state.isSaving
-    this.lastSave = isSaving
-      ? this.lastSave.catch(() => {}).then(() => this.saveCurrentText())
-      : this.saveCurrentText()
+    this.lastSave = this.state.isSaving ? this.saveAfter(this.lastSave) : this.saveCurrentText()
     return this.lastSave
+  }
+
+  /** Saves after an earlier save has finished, unless that one found a conflict that the user hasn't seen yet. */
+  private async saveAfter(earlierSave: Promise<void>): Promise<void> {
+    try {
+      await earlierSave
+    } catch (failure) {
+      if (hasConflict(this.state)) throw failure
+    }
+    await this.saveCurrentText()
   }
 
   private async saveCurrentText(): Promise<void> {
