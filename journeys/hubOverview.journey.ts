@@ -91,6 +91,38 @@ test('an artifact stays open if it is moved to the trash at the computer', async
   await phone.seesNoMore('53.7')
 })
 
+test('the only artifact of a hub also stays open if it is moved to the trash', async ({ phone, desktop }) => {
+  const { page } = phone
+  const { page: created } = (await desktop.request('pages.mutate', {
+    op: 'create',
+    requestId: 'create',
+    title: 'Lamp oil',
+    kind: 'page',
+    content: 'Two barrels are left.',
+    sourceThreadId: 'thread-hub-visitors',
+  })) as { page: { id: string; revision: number } }
+  await phone.wasPaired()
+  await phone.open('/hubs/hub-visitors')
+  const artifact = page.getByRole('button', { name: 'Lamp oil' })
+  await artifact.first().click()
+  await phone.sees('Two barrels are left.')
+  await desktop.request('pages.mutate', {
+    op: 'trash',
+    requestId: 'trash',
+    pageId: created.id,
+    expectedRevision: created.revision,
+  })
+  await desktop.request('orchestration.dispatchCommand', {
+    type: 'thread.meta.update',
+    commandId: 'renamed',
+    threadId: 'thread-deploy',
+    title: 'Deploy the newest lamp',
+  })
+  await expect(artifact).toHaveCount(0)
+  await page.waitForTimeout(1000)
+  await phone.sees('Two barrels are left.')
+})
+
 test('folders and files in the library of a hub can be opened', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')

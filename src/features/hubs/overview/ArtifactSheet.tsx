@@ -30,7 +30,7 @@ export function ArtifactSheet(props: ArtifactSheetProps) {
   const opened = artifacts.find(({ id }) => id === openedId)
   return (
     <BottomSheet
-      open={openedId !== null && artifacts.length > 0}
+      open={openedId !== null}
       onClose={onClose}
       label={opened?.title}
       maxHeight={`${100 * MAX_WINDOW_SHARE}%`}

@@ -235,7 +235,7 @@ function Overview({ hubId }: { hubId: string }) {
       )}
       <ArtifactSheet
         artifacts={artifacts}
-        openedId={openedId}
+        openedId={hub && openedId}
         coordinatorThreadId={hub?.coordinatorThreadId ?? ''}
         onClose={() => setOpenedId(null)}
         onSavedToSpace={() => void refreshAll()}
