@@ -86,6 +86,7 @@ everywhere("messages in chats can't be searched without a connection", async ({ 
 for (const [address, field] of [
   ['/hubs/hub-season', 'Search threads'],
   ['/settings', 'Search settings'],
+  ['/tarnbot-profile/tarnbot-ada/model', 'Find a model'],
 ] as const)
   test(`after scrolling down on ${address}, a search shows its results from the first one`, async ({
     phone,
@@ -102,6 +103,8 @@ for (const [address, field] of [
       await page.mouse.wheel(0, 500)
       expect(await scrollOffset()).toBeGreaterThan(100)
     }).toPass()
+    // On a busy machine, the browser handles the last turn of the wheel late.
+    await page.waitForTimeout(500)
     await phone.fill(field, 'e')
     await expect.poll(scrollOffset).toBe(0)
   })

@@ -73,7 +73,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
     : modelsForActiveAccount({ catalog, harness: choice.harness, accountId: picker.accountId, language })
   const { primary, other } = normalizedQuery ? { primary: models, other: [] } : splitPrimaryModels(models)
   return (
-    <SettingsPage>
+    <SettingsPage searchText={query}>
       <View style={{ gap: space.xl }} testID={`${TEST_ID_PREFIX}-root`}>
         <ModelPickerMainPanel
           {...panelProps}
