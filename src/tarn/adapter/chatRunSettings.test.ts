@@ -55,7 +55,8 @@ async function sentSettings() {
     ['session.editAndResend', { ...text, messageId: 'said' }],
   ] as const) {
     const answer = computer.adapter.request(word, params)
-    await settle()
+    // After a reconnect, an edit waits until the lists contain the latest messages.
+    await computer.clock.advance(1300)
     const messages = [{ id: 'said', role: 'user', text: 'Light', createdAt: chat.createdAt }]
     computer.setThread({ ...chat, activities: [], messages } as unknown as Thread)
     await answer

@@ -22,6 +22,9 @@ import { extractQuestionWording } from './answerQuestion'
 import { ChangedOnComputerError } from './expectUnchanged'
 import { titleFrom } from './startSession'
 
+/** After a reconnect, the phone waits this long for the lists to contain the latest messages. */
+const LISTS_CATCH_UP_MS = 1300
+
 let computer: ScriptedComputer
 const shop = sampleProject({ id: 'shop' })
 const chat = sampleThread({ id: 'chat', projectId: 'shop', runtimeMode: 'approval-required' })
@@ -219,7 +222,9 @@ describe('a message', () => {
     // After the connection change, the long thread hasn't arrived yet.
     computer.link.switchConnection()
     computer.setLists([shop], [{ ...chat, latestTurn, latestUserMessageAt: sentAt, runtimeMode: 'auto' }])
-    await request('session.retry', retry)
+    const sent = request('session.retry', retry)
+    await computer.clock.advance(LISTS_CATCH_UP_MS)
+    await sent
     expect(computer.commands).toMatchObject([{ message: { text: 'Go on' }, runtimeMode: 'auto' }])
     for (const more of [
       { latestTurn, latestUserMessageAt: since },
@@ -236,6 +241,28 @@ describe('a message', () => {
       await refused
     }
     expect([computer.commands.length, reads()]).toEqual([1, 0])
+  })
+
+  test.each([
+    ['session.retry', { turnId: 'one', how: 'resend' }],
+    ['session.editAndResend', { messageId: 'q', text: 'Go on' }],
+    ['session.delete', { seen: { saidAt: Date.parse('2026-01-02T03:04:05.000Z') } }],
+  ])('stays if %s follows a reconnect, and the lists are outdated', async (name, params) => {
+    const [sentAt, since] = ['2026-01-02T03:04:05.000Z', '2026-01-02T04:00:00.000Z']
+    const messages = [
+      sampleMessage({ id: 'q', role: 'user', text: 'Go on', createdAt: sentAt }),
+      sampleMessage({ turnId: 'one' }),
+    ]
+    openChat({ messages })
+    computer.link.switchConnection()
+    computer.setLists([shop], [{ ...chat, latestUserMessageAt: sentAt }])
+    const refused = expect(request(name, params)).rejects.toThrow(ChangedOnComputerError)
+    await settle()
+    const newMessage = sampleMessage({ id: 'since', role: 'user', createdAt: since })
+    computer.setThread({ ...chat, messages: [...messages, newMessage] })
+    await computer.clock.advance(LISTS_CATCH_UP_MS)
+    await refused
+    expect(computer.commands).toEqual([])
   })
 
   test('can be sent again after a link that was silent has resumed', async () => {

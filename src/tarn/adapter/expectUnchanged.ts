@@ -1,7 +1,7 @@
 // Just before an action is sent, checks that its target is still as the user saw it (`seen`). If it has changed, the
 // user sees the new state and has to decide again.
 import { t } from '@/i18n'
-import { type Clock, withTimeout } from '../clock'
+import { type Clock, delay, withTimeout } from '../clock'
 import { lastUserMessageAt } from '../conversation/threadBusyState'
 import { deliveryStatus, slowConnectionError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
@@ -9,6 +9,7 @@ import type { SendTimeLimit } from '../link/validatedRequests'
 import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncStatusTracker'
 import { structuralEqual } from '../structuralEqual'
 import type { ComputerClient } from './computerClient'
+import { SETTLE_MS } from './findEarlierAttempt'
 import type { WithLastMessageTime } from './workspaceCatalog'
 
 /** Time limit for the check before an action. Both are sent within a few seconds or not at all. */
@@ -61,6 +62,25 @@ export function expectNoNewMessages(
   if (saidAt !== undefined && (now?.saidAt ?? 0) > saidAt) throw new ChangedOnComputerError()
 }
 
+/**
+ * Waits for everything that the computer has sent until now, even over a link that was silent. After a reconnect, the
+ * lists may not contain the latest messages yet, and a long thread may arrive later than the response to a small
+ * request. So this also waits until the thread has arrived or the lists have caught up.
+ */
+export async function receivePendingMessages(
+  computer: ComputerClient,
+  threadId: string,
+  timeoutMs: number,
+): Promise<void> {
+  const { clock } = computer.phone
+  const { sync } = computer.live
+  await computer.receivePendingEvents(timeoutMs)
+  const unsettledMs = sync.activeSince + SETTLE_MS - clock.now()
+  if (unsettledMs <= 0 || sync.isSynced(threadId)) return
+  await Promise.race([sync.whenSynced(threadId), delay(clock, unsettledMs)])
+  await computer.receivePendingEvents(timeoutMs)
+}
+
 export async function expectNoNewMessagesIn(
   computer: ComputerClient,
   threadId: string,
@@ -68,8 +88,7 @@ export async function expectNoNewMessagesIn(
   { sendWithinMs }: SendTimeLimit,
 ): Promise<void> {
   const { live, phone } = computer
-  // Wait for everything that the computer has sent until now, even over a link that was silent.
-  await computer.receivePendingEvents(sendWithinMs)
+  await receivePendingMessages(computer, threadId, sendWithinMs)
   // Synced lists contain every chat. If the lists aren't synced, wait for the chat itself.
   const chat = live.hasSyncedLists
     ? live.threads.get(threadId)

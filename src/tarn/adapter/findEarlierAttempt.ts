@@ -23,7 +23,7 @@ import { RESPONSE_TIMEOUT_MS, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponse
 import { CLOCK_TOLERANCE_MS } from './pendingStops'
 
 /** After a reconnect, the computer may still report an older state for this long. */
-const SETTLE_MS = 1300
+export const SETTLE_MS = 1300
 
 /**
  * Only the fields that are needed to recognize an earlier attempt. An invalid message makes the query fail, because a

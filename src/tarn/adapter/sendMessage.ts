@@ -16,7 +16,7 @@ import { type AttachmentToUpload, uploadAll } from './attachmentUploads'
 import { withSyncedThread } from './chatRunSettings'
 import type { ComputerClient } from './computerClient'
 import type { AgentRunSettings, DesktopCommand, UserMessage } from './desktopCommands'
-import { ChangedOnComputerError } from './expectUnchanged'
+import { ChangedOnComputerError, receivePendingMessages } from './expectUnchanged'
 import { fetchChatThread, findEarlierAttempt } from './findEarlierAttempt'
 import { retryUntilConfirmed, sendOnceAndCheck, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponses'
 import { type StopCheck, waitForStops } from './pendingStops'
@@ -125,7 +125,7 @@ async function dispatchIfUnchanged(
 ): Promise<EmptyResponse> {
   const { live, phone, runSettings } = computer
   return withSyncedThread(computer, threadId, MAX_SEND_DELAY_MS, async (chat, options) => {
-    await computer.receivePendingEvents(MAX_SEND_DELAY_MS)
+    await receivePendingMessages(computer, threadId, MAX_SEND_DELAY_MS)
     const [cachedThread, threadSummary] = [live.cached(threadId), live.threadSummaryIfSynced(threadId)]
     // Use the phone's copy of the thread if it ends like the one in the lists. Reading a long chat again would take too
     // long on a slow network.
