@@ -27,6 +27,7 @@ export function toProject(computer: ComputerClient, project: DesktopProject, bus
       defaultHarness: harnessOf(defaultSelection.provider),
       defaultModel: defaultSelection.model,
       defaultModelName: modelName(computer, defaultSelection),
+      defaultModelSettings: modelSettingsFromOptions(defaultSelection.options),
       ...(defaultSelection.instanceId && { defaultAccountId: defaultSelection.instanceId }),
     }),
   }

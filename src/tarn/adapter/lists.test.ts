@@ -127,6 +127,14 @@ test('sorts pinned projects first, then the newest; containers for chats come la
   expect(projects.at(-1)).toMatchObject({ container: true, name: '', branch: '', machine: 'desk' })
 })
 
+test("includes the effort of a project's default model, which new chats start with", async () => {
+  const defaultModelSelection = { provider: 'codex', model: 'luna', options: { reasoningEffort: 'high' } }
+  computer.setLists([sampleProject({ id: 'shop', defaultModelSelection })], [])
+  expect((await catalog()).projects).toMatchObject([
+    { defaultHarness: 'codex', defaultModel: 'luna', defaultModelSettings: { reasoningEffort: 'high' } },
+  ])
+})
+
 test('reads a branch once, shows it in the next list, and reads it again after two minutes', async () => {
   computer.setLists([shop], chats(1))
   const branch = async () => (await catalog()).projects[0]?.branch

@@ -43,6 +43,8 @@ export interface Project {
   defaultHarness?: string
   defaultModel?: string
   defaultModelName?: string
+  /** Settings of the default model, such as its effort. Absent in lists that an earlier version of the app stored. */
+  defaultModelSettings?: Record<string, string>
   defaultAccountId?: string
 }
 

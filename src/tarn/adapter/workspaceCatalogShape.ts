@@ -17,6 +17,7 @@ const project = record<Project>({
   defaultHarness: optional(text),
   defaultModel: optional(text),
   defaultModelName: optional(text),
+  defaultModelSettings: optional(entries(text)),
   defaultAccountId: optional(text),
 })
 

@@ -119,7 +119,8 @@ export function useModelCatalog(
 function useNewChatModelsKey(projectId?: string | null, chatId?: string | null): string {
   const ofProject = useWorkspaceSelector(({ routeProjects }) => {
     const project = routeProjects.find(({ id }) => id === projectId)
-    return [project?.defaultHarness, project?.defaultModel, project?.defaultAccountId].join('\n')
+    const { defaultHarness, defaultModel, defaultModelSettings, defaultAccountId } = project ?? {}
+    return JSON.stringify([defaultHarness, defaultModel, defaultModelSettings, defaultAccountId])
   })
   const ofChats = useWorkspaceSelector(({ sessions }) => (chatId ? '' : chatModelsKey(sessions)))
   return chatId ? '' : `${ofProject}\n${ofChats}`
@@ -133,7 +134,7 @@ const chatModelKey = memoizePerObject(
     JSON.stringify([id, harness, model, modelSettings, providerAccountId]),
 )
 
-/** The computer's latest catalog, with the model and access mode of this chat or project. */
+/** The computer's latest catalog, with the model and access mode of this chat, or the model of the next new chat. */
 function useCachedCatalog(
   last: ModelCatalog | null,
   projectId?: string | null,
@@ -157,15 +158,42 @@ function useCachedCatalog(
     workspace => chatIn(workspace)?.model ?? modelOfTarnbot(workspace) ?? projectIn(workspace)?.defaultModel,
   )
   const runtimeMode = useWorkspaceSelector(workspace => chatIn(workspace)?.runtimeMode)
+  // Selected as text, which stays equal until one of its values changes.
+  const newChatModel = useWorkspaceSelector(workspace =>
+    last && !chatId ? JSON.stringify(newChatModelIn(workspace, last, projectId)) : undefined,
+  )
   // Return the same object until one of its values changes. Each new object makes the model picker compute everything
   // again.
   return useMemo(
-    () => last && withCurrent(last, { harness, model, runtimeMode }),
-    [last, harness, model, runtimeMode],
+    () =>
+      last && withCurrent(last, newChatModel ? JSON.parse(newChatModel) : { harness, model, runtimeMode }),
+    [last, newChatModel, harness, model, runtimeMode],
   )
 }
 
-type Choice = Partial<Pick<CurrentModelSelection, 'harness' | 'model' | 'runtimeMode'>>
+/**
+ * Returns the model that the computer would choose for a new chat: the project's default, or else the model of the
+ * latest chat in the project, or else of the latest chat. Skips agents that the catalog doesn't offer.
+ */
+function newChatModelIn(
+  { routeProjects, sessions }: PairedWorkspace,
+  { harnesses }: ModelCatalog,
+  projectId?: string | null,
+): Choice | undefined {
+  const isOffered = (harness?: string) => harnesses.some(({ id }) => id === harness)
+  const project = routeProjects.find(({ id }) => id === projectId)
+  if (project && isOffered(project.defaultHarness)) {
+    const { defaultHarness, defaultModel, defaultModelSettings = {} } = project
+    return { harness: defaultHarness, model: defaultModel, modelSettings: defaultModelSettings }
+  }
+  const newestFirst = sessions
+    .filter(({ harness }) => isOffered(harness))
+    .sort((one, other) => other.updatedAt - one.updatedAt)
+  const latest = newestFirst.find(chat => chat.projectId === projectId) ?? newestFirst[0]
+  return latest && { harness: latest.harness, model: latest.model, modelSettings: latest.modelSettings ?? {} }
+}
+
+type Choice = Partial<Pick<CurrentModelSelection, 'harness' | 'model' | 'modelSettings' | 'runtimeMode'>>
 
 /**
  * Returns the catalog with the model and access mode in `choice`. Removes the selected accounts, the plan mode and the
@@ -176,7 +204,7 @@ function withCurrent({ selectedAccounts: _, told: __, ...last }: ModelCatalog, c
   const { current } = last
   const { harness = current.harness, model = current.model, runtimeMode = current.runtimeMode } = choice
   const isSameModel = harness === current.harness && model === current.model
-  const modelSettings = isSameModel ? current.modelSettings : {}
+  const modelSettings = choice.modelSettings ?? (isSameModel ? current.modelSettings : {})
   return { ...last, current: { harness, model, modelSettings, runtimeMode, interactionMode: 'default' } }
 }
 

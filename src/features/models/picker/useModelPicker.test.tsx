@@ -220,6 +220,35 @@ test("a catalog that was loaded for another chat doesn't change this chat's acco
   expect(latest.picker.catalog?.current.interactionMode).toBe('default')
 })
 
+test('until the catalog of a new chat is loaded, its model and effort come from the project or its latest chat', async () => {
+  connection = { ...connection, computer: { id: 'http://eighth:1', name: 'Eighth' } }
+  const max = { effort: 'max' }
+  const current = { ...catalog.current, model: 'haiku', modelSettings: max }
+  listModels.mockResolvedValueOnce({ ...catalog, current })
+  await show('another')
+  listModels.mockReturnValue(new Promise(() => {}))
+  const low = { effort: 'low' }
+  const older = { ...chat, model: 'opus', modelSettings: low, updatedAt: 2 }
+  const oldest = { ...chat, model: 'haiku', updatedAt: 1 }
+  const elsewhere = { ...chat, projectId: 'q', harness: 'codex', model: 'luna', updatedAt: 3 }
+  const signedOut = { ...chat, harness: 'cursor', model: 'auto', updatedAt: 4 }
+  const projectDefault = { defaultHarness: 'claude', defaultModel: 'haiku' }
+  const choiceWith = async (sessions: object[], defaults = {}) => {
+    const routeProjects = [{ ...project, ...defaults }]
+    workspace = { ...workspace, sessions, routeProjects } as unknown as PairedWorkspace
+    await show()
+    const { model, modelSettings } = latest.picker.choice ?? {}
+    return [model, modelSettings]
+  }
+  expect(await choiceWith([oldest, older, elsewhere])).toEqual(['opus', low])
+  expect(await choiceWith([elsewhere])).toEqual(['luna', {}])
+  expect(await choiceWith([signedOut, older])).toEqual(['opus', low])
+  expect(await choiceWith([older], projectDefault)).toEqual(['haiku', {}])
+  expect(await choiceWith([older], { ...projectDefault, defaultModelSettings: low })).toEqual(['haiku', low])
+  expect(await choiceWith([]), 'nothing else is known').toEqual(['haiku', max])
+  workspace = { ...workspace, routeProjects: [project] } as unknown as PairedWorkspace
+})
+
 test('after a change of account, a new chat keeps its model, unless the account is known not to offer it', async () => {
   connection = { ...connection, computer: { id: 'http://fourth:1', name: 'Fourth' } }
   const modelsByAccount = { work: [model('opus')], guessed: [model('opus')] }
@@ -274,6 +303,11 @@ test("a new chat gets the computer's latest model and account, also if they chan
   chooseAtComputer('haiku', 'work', { routeProjects: [{ ...project, defaultAccountId: 'work' }] })
   await show()
   expect(modelAndAccount()).toEqual(['haiku', 'work'])
+
+  const changedEffort = { ...project, defaultAccountId: 'work', defaultModelSettings: { effort: 'low' } }
+  chooseAtComputer('opus', 'work', { routeProjects: [changedEffort] })
+  await show()
+  expect(modelAndAccount(), 'loaded again').toEqual(['opus', 'work'])
 
   page.isVisible = false
   await show()
