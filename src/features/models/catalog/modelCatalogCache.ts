@@ -34,7 +34,10 @@ const keyOf = ({ fingerprint, projectId, chatId }: ModelCatalogScope) =>
 
 export class ModelCatalogCache {
   private readonly catalogs = new Map<string, ModelCatalog>()
-  /** The latest catalog of each computer, by the computer's fingerprint. Null if none is stored. */
+  /**
+   * The catalog of each computer from when its lists last changed, by the computer's fingerprint. Null if none is
+   * stored. Its `current` belongs to the chat or project for which it was loaded, and may be old.
+   */
   private readonly latestCatalogs = new Map<string, ModelCatalog | null>()
   private readonly savedFingerprints = new Set<string>()
   private readonly requests = new Map<string, { revision: number; done: Promise<void> }>()
@@ -52,7 +55,9 @@ export class ModelCatalogCache {
     return this.catalogs.get(keyOf(scope))
   }
 
-  /** The computer's latest catalog, regardless of the project and chat. Read from the store only once. */
+  /**
+   * The computer's catalog from when its lists last changed, for any project or chat. Read from the store only once.
+   */
   latestCatalogOf(computerFingerprint: string | undefined): ModelCatalog | null {
     if (!computerFingerprint) return null
     const cached = this.latestCatalogs.get(computerFingerprint)
