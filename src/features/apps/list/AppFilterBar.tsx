@@ -96,7 +96,8 @@ function buildChips({ filters, onChange, shelves, hasOfficial }: AppFilterBarPro
               {
                 label: t({ en: 'Tarn Official', zh: 'Tarn 官方' }),
                 on: officialOnly,
-                press: change({ officialOnly: !officialOnly, shelf: null }),
+                // "Show all" in the list can select a shelf of the official plugins. Then return to all of them first.
+                press: change({ officialOnly: !officialOnly || shelf !== null, shelf: null }),
               },
             ]
           : []),
