@@ -276,7 +276,9 @@ export class AppsStore {
     const { listing, itemById } = this.getAppListingOfAllSources()
     const { items, notices, marketplaces } = listing
     const loaded = APP_SOURCES.some(source => this.listings[source])
-    const refreshing = APP_SOURCES.some(source => this.getListLoadState(source).running > 0)
+    // Before `start`, nothing is loading yet. The first render happens then, and should already show the loading state.
+    const refreshing =
+      !this.isStarted || APP_SOURCES.some(source => this.getListLoadState(source).running > 0)
     const isPending = (source: AppSource) => !this.listings[source] && !this.failures.has(source)
     const failedSource = APP_SOURCES.find(source => this.failures.has(source))
     return {
@@ -293,9 +295,7 @@ export class AppsStore {
       marketplaces,
       loaded,
       complete: APP_SOURCES.every(source => this.listings[source]),
-      // Before `start`, nothing is loading yet. The first render happens then, and should already show the loading
-      // state.
-      loading: (refreshing || !this.isStarted) && APP_SOURCES.some(isPending),
+      loading: refreshing && APP_SOURCES.some(isPending),
       refreshing,
       error: loaded || !failedSource ? null : this.failures.get(failedSource),
       busy: new Set(this.busyItemIds),

@@ -44,7 +44,7 @@ import { useServiceSignInStatus } from './useServiceSignInStatus'
 export function AppDetailScreen() {
   const t = useT()
   const { id } = useRouteParams<{ id: string }>()
-  const { loading, itemById, unavailableNotices } = useApps()
+  const { refreshing, itemById, unavailableNotices } = useApps()
   const { refresh } = useAppsStore()
   const { muted } = useColors()
   const item = itemById.get(id)
@@ -59,7 +59,7 @@ export function AppDetailScreen() {
             <AppText tone="inkSecondary" style={CENTERED_TEXT}>
               {offlineMessage}
             </AppText>
-          ) : loading ? (
+          ) : refreshing ? (
             <ActivityIndicator color={muted} />
           ) : unavailableNotices.length > 0 ? (
             <MissingContentNotice reason={t({ en: "Couldn't load", zh: '加载失败' })} onRetry={refresh} />
