@@ -87,3 +87,22 @@ test('an item counts as missing only when all lists have been loaded again', asy
   await act(async () => finishSkills())
   expect(host.textContent).toBe('This item is no longer available.')
 })
+
+test('entered credentials are cleared when the user has signed in', async () => {
+  connectors = [harbour]
+  await show()
+  const field = () => host.querySelector('input')
+  await act(async () => {
+    const input = field()!
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, 'lamp')
+    input.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  const stateChanges = async (state: AppItem['state']) => {
+    connectors = [{ ...harbour, state }]
+    await act(() => store.refresh())
+    return field()?.value
+  }
+  expect(await stateChanges('attention'), 'not signed in yet').toBe('lamp')
+  expect(await stateChanges('connected')).toBeUndefined()
+  expect(await stateChanges('available')).toBe('')
+})

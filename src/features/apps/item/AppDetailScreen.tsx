@@ -97,6 +97,8 @@ function ItemPage({ item }: { item: AppItem }) {
     signIn !== 'setup' &&
     (!added || state === 'attention' || needsScan)
   const [values, setValues] = useState<CredentialValues>({})
+  // After a sign-in in the browser, nothing else clears the values. The form would show them again after a disconnect.
+  if (state === 'connected' && Object.keys(values).length > 0) setValues({})
   const hasEnteredValues = offersConnect && Object.values(values).some(value => value !== '')
   const leave = useStableCallback(async () => {
     if (await confirmDiscard(hasEnteredValues)) leaveScreen()
