@@ -1,5 +1,5 @@
 // The content of the model sheet. Shows cached data of the computer immediately, then the current data.
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { ActivityIndicator, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
@@ -49,7 +49,8 @@ const TEST_ID_PREFIX = 'model-sheet'
 const MAX_MODELS_WITHOUT_SEARCH = 15
 
 export function ModelSheetBody(props: ModelSheetBodyProps) {
-  const { active, projectId, sessionId, setPanel, query, setQuery, embedded = false, onChosen } = props
+  const { active, projectId, sessionId, panel: openPanel, setPanel, embedded = false, onChosen } = props
+  const { query, setQuery } = props
   const language = useLanguage()
   const picker = useModelPicker(projectId, sessionId)
   const actions = useModelPickerActions(picker)
@@ -58,6 +59,11 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
   const usage = useModelPickerAccountUsage(picker)
   const agents = useAgents(catalog)
   const offline = useOffline()
+  const panel = availablePanelOrMain(openPanel, picker)
+  // The sheet's title and back button depend on the open page.
+  useEffect(() => {
+    if (panel !== openPanel) setPanel(panel)
+  }, [panel, openPanel, setPanel])
 
   if (!catalog || !choice) {
     if (picker.error === null || offline) return <Waiting unreachable={offline} />
@@ -68,7 +74,6 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
     setQuery('')
     setPanel('main')
   }
-  const panel = availablePanelOrMain(props.panel, picker)
   if (panel !== 'main') {
     return (
       <Page key={panel} embedded={embedded}>
