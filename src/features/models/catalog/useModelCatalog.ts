@@ -173,14 +173,16 @@ function useCachedCatalog(
 
 /**
  * Returns the model that the computer would choose for a new chat: the project's default, or else the model of the
- * latest chat in the project, or else of the latest chat. Skips agents that the catalog doesn't offer.
+ * latest chat in the project, or else of the latest chat. Skips agents that can't be used. Empty if nothing is left.
  */
 function newChatModelIn(
   { routeProjects, sessions }: PairedWorkspace,
-  { harnesses }: ModelCatalog,
+  { harnesses, accounts = [] }: ModelCatalog,
   projectId?: string | null,
-): Choice | undefined {
-  const isOffered = (harness?: string) => harnesses.some(({ id }) => id === harness)
+): Choice {
+  // An agent that the computer was still checking has accounts, but isn't in `harnesses` yet.
+  const isOffered = (harness?: string) =>
+    harnesses.some(({ id }) => id === harness) || accounts.some(({ provider }) => provider === harness)
   const project = routeProjects.find(({ id }) => id === projectId)
   if (project && isOffered(project.defaultHarness)) {
     const { defaultHarness, defaultModel, defaultModelSettings = {} } = project
@@ -190,7 +192,8 @@ function newChatModelIn(
     .filter(({ harness }) => isOffered(harness))
     .sort((one, other) => other.updatedAt - one.updatedAt)
   const latest = newestFirst.find(chat => chat.projectId === projectId) ?? newestFirst[0]
-  return latest && { harness: latest.harness, model: latest.model, modelSettings: latest.modelSettings ?? {} }
+  if (!latest) return {}
+  return { harness: latest.harness, model: latest.model, modelSettings: latest.modelSettings ?? {} }
 }
 
 type Choice = Partial<Pick<CurrentModelSelection, 'harness' | 'model' | 'modelSettings' | 'runtimeMode'>>

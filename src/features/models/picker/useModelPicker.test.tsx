@@ -249,6 +249,29 @@ test('until the catalog of a new chat is loaded, its model and effort come from 
   workspace = { ...workspace, routeProjects: [project] } as unknown as PairedWorkspace
 })
 
+test('until the catalog of a new chat is loaded, it starts with an agent that can be used', async () => {
+  connection = { ...connection, computer: { id: 'http://ninth:1', name: 'Ninth' } }
+  const codex = { id: 'codex', provider: 'codex', label: 'Codex', isUnavailable: true } as const
+  const harnesses = catalog.harnesses.filter(({ id }) => id !== 'codex')
+  listModels.mockResolvedValueOnce({ ...catalog, harnesses, accounts: [codex] })
+  await show('another')
+  listModels.mockReturnValue(new Promise(() => {}))
+  const modelWith = async (sessions: object[], defaults = {}) => {
+    const routeProjects = [{ ...project, ...defaults }]
+    workspace = { ...workspace, sessions, routeProjects } as unknown as PairedWorkspace
+    await show()
+    return latest.picker.choice?.model
+  }
+  const beingChecked = { defaultHarness: 'codex', defaultModel: 'luna' }
+  expect(
+    await modelWith([{ ...chat, model: 'haiku' }], beingChecked),
+    'the computer is still checking Codex',
+  ).toBe('luna')
+  const signedOut = { defaultHarness: 'cursor', defaultModel: 'auto' }
+  expect(await modelWith([], signedOut), 'no other chat').toBe('opus')
+  workspace = { ...workspace, routeProjects: [project] } as unknown as PairedWorkspace
+})
+
 test('after a change of account, a new chat keeps its model, unless the account is known not to offer it', async () => {
   connection = { ...connection, computer: { id: 'http://fourth:1', name: 'Fourth' } }
   const modelsByAccount = { work: [model('opus')], guessed: [model('opus')] }
