@@ -162,11 +162,8 @@ export class Watch {
 
   readonly isSynced = () => this.isDeleted || this.live.sync.isSynced(this.threadId)
 
-  /**
-   * Whether the computer has sent the thread and now reports its changes. Unlike `isSynced`, this stays true while a
-   * change has to be requested, which happens several times during a turn.
-   */
-  readonly receivesChanges = () => this.isSynced() || this.live.sync.needsRefetch(this.threadId)
+  /** See `SyncStatusTracker.receivesChanges`. */
+  readonly receivesChanges = () => this.isDeleted || this.live.sync.receivesChanges(this.threadId)
 
   /** Returns a function that tells whether the connection has worked without an interruption since this call. */
   readonly createConnectionContinuityCheck = () => this.live.sync.createConnectionContinuityCheck()

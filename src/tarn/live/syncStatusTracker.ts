@@ -47,6 +47,14 @@ export class SyncStatusTracker {
     return this.topicStateIfConnectionUninterrupted(topic)?.needsRefetch === false
   }
 
+  /**
+   * Whether the computer has sent the topic and now reports its changes. Unlike `isSynced`, this stays true while a
+   * change has to be requested, which happens several times during a turn.
+   */
+  receivesChanges(topic: string): boolean {
+    return this.topicStateIfConnectionUninterrupted(topic) !== undefined
+  }
+
   /** Whether the latest change of the topic has to be requested, because the computer didn't send it. */
   needsRefetch(topic: string): boolean {
     return this.topicStateIfConnectionUninterrupted(topic)?.needsRefetch === true

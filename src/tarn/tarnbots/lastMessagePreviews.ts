@@ -55,8 +55,11 @@ export class LastMessagePreviews {
 
   /** Returns the last message of the chat, or null if it isn't known for the chat's current state. */
   cachedPreview(thread: Thread): LastMessage | null {
-    const loadedThread = this.computer.live.cached(thread.id)
-    if (loadedThread) return findLastMessage(loadedThread.messages)
+    const { live } = this.computer
+    const loadedThread = live.cached(thread.id)
+    // After a reconnection, the lists may arrive first. The loaded thread then lacks the latest messages.
+    const isOutdated = live.hasSyncedLists && !live.sync.receivesChanges(thread.id)
+    if (loadedThread && !isOutdated) return findLastMessage(loadedThread.messages)
     const preview = this.previewByThreadId.get(thread.id)
     return preview?.stamp === stampOf(thread) ? preview : null
   }
@@ -79,7 +82,10 @@ export class LastMessagePreviews {
 
   /** Returns the last known message, which may belong to an earlier state of the chat. */
   lastKnownPreview(thread: Thread): LastMessage | undefined {
-    return this.cachedPreview(thread) ?? this.previewByThreadId.get(thread.id)
+    const preview = this.cachedPreview(thread)
+    if (preview) return preview
+    const loadedThread = this.computer.live.cached(thread.id)
+    return loadedThread ? findLastMessage(loadedThread.messages) : this.previewByThreadId.get(thread.id)
   }
 
   /**
@@ -136,6 +142,14 @@ export class LastMessagePreviews {
       isSlow = true
     })
     try {
+      const { live } = this.computer
+      // The computer is about to send this open thread again. Don't load a long thread twice.
+      if (live.sync.isStreamRestartPending(threadId)) {
+        await live
+          .getSyncedFullThread(threadId, READ_TIMEOUT_MS)
+          .finally(() => isSlow && this.pausePreviewLoading())
+        return true
+      }
       const payload = { threadId }
       const { thread } = await this.computer.query(
         'orchestration.getThreadDetailSnapshot',

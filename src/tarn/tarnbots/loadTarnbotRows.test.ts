@@ -310,3 +310,38 @@ test('an open chat continues in the new thread after its Tarnbot was reset', asy
   await settle()
   expect(watch.drainPendingFrames().map(({ order }) => order)).toEqual([['After']])
 })
+
+test("after a reconnection, a Tarnbot's new message appears once its open chat has arrived, which is loaded only once", async () => {
+  const openChat = (text: string) =>
+    computer.setThread({
+      ...chat('ada', 1),
+      messages: [sampleMessage({ id: text, role: 'assistant', text })],
+    })
+  setThreads(chat('ada', 1))
+  void computer.adapter.live.thread('chat-ada')
+  openChat('Good morning')
+  for (const second of [1, 2]) {
+    setThreads(chat('ada', second))
+    expect(await readRows()).toEqual([`idle Good morning ${second}`])
+  }
+  // The loaded chat is still used while details of it are requested, and while the connection is silent.
+  const { sync } = computer.adapter.live
+  for (const change of [() => sync.requireRefetch('chat-ada'), () => sync.markConnectionInterrupted()]) {
+    change()
+    expect(await readRows()).toEqual(['idle Good morning 2'])
+    await settle()
+    expect(computer.link.requestCount(READ_THREAD)).toBe(0)
+  }
+
+  computer.switchConnection()
+  let notificationCount = 0
+  computer.adapter.listListeners.add(() => notificationCount++)
+  setThreads(chat('ada', 3))
+  expect(await readRows()).toEqual(['idle Good morning 2'])
+  await settle()
+  notificationCount = 0
+  openChat('The oil is here')
+  await settle()
+  expect([notificationCount, await readRows()]).toEqual([1, ['idle The oil is here 3']])
+  expect(computer.link.requestCount(READ_THREAD)).toBe(0)
+})
