@@ -119,3 +119,18 @@ test("shows the next question after the first one is answered, even if the first
   await computer.clock.advance(1000)
   expect((await room).question?.conversationId).toBe('ada')
 })
+
+test('after a reconnection, shows no question that was answered in the meantime', async () => {
+  respondWithDeliveries(adaRuns, mothWaits)
+  await readRoomSlowly()
+  askIn('moth')
+  computer.setThread(sampleThread({ id: 'ada' }))
+  expect((await readRoom()).question?.conversationId).toBe('moth')
+
+  computer.switchConnection()
+  const room = readRoom()
+  await computer.clock.advance(100)
+  for (const id of ['ada', 'moth']) computer.setThread(sampleThread({ id }))
+  await computer.clock.advance(1000)
+  expect((await room).question).toBeNull()
+})

@@ -257,17 +257,18 @@ async function findQuestion(
 }
 
 /**
- * Returns the thread, or undefined if it doesn't arrive quickly. The room's messages are ready and shouldn't wait for
- * it.
+ * Returns the up-to-date thread, or undefined if it doesn't arrive quickly. The room's messages are ready and shouldn't
+ * wait for it.
  */
 function getThreadQuickly(
   { live, phone }: ComputerClient,
   threadId: string,
 ): Promise<Thread | null | undefined> | Thread {
-  return (
-    live.cached(threadId) ??
-    withTimeout(phone.clock, MAX_QUESTION_WAIT_MS, live.thread(threadId), timeoutError).catch(() => undefined)
-  )
+  const cached = live.cached(threadId)
+  if (cached && live.sync.receivesChanges(threadId)) return cached
+  // After a reconnection, a question in the cached thread may already have been answered.
+  const request = cached ? live.getSyncedFullThread(threadId) : live.thread(threadId)
+  return withTimeout(phone.clock, MAX_QUESTION_WAIT_MS, request, timeoutError).catch(() => undefined)
 }
 
 // ---- Files
