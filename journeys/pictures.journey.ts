@@ -99,19 +99,26 @@ test('holding the “+” button opens the photo picker only when the finger is 
   await phone.sees('Remove lamp.png')
 })
 
-onPhones('a photo and a file from the phone reach the agent', async ({ phone, desktop }) => {
-  await phone.wasPaired()
-  const id = await phone.openChat('lamp flicker')
-  const attach = async (from: 'Photos' | 'Files', name: string, mimeType: string) => {
-    phone.device.filesToPick = [{ name, mimeType, bytes: createSunsetPng(), width: 720, height: 480 }]
-    await phone.tap('Add photos, files or apps')
-    await phone.tap(from)
-    await phone.sees(`Remove ${name}`)
-  }
-  await attach('Photos', 'lamp.png', 'image/png')
-  await attach('Files', '灯塔.pdf', 'application/pdf')
-  await phone.say('What are these?')
-  await phone.sees(/^I have lamp.png .*灯塔.pdf/)
-  const sent = (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'user')
-  expect(sent?.attachments?.map(({ name }) => name)).toEqual(['lamp.png', '灯塔.pdf'])
-})
+onPhones(
+  'a photo and a file from the phone reach the agent, and the photo can be saved under its name',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    const id = await phone.openChat('lamp flicker')
+    const attach = async (from: 'Photos' | 'Files', name: string, mimeType: string) => {
+      phone.device.filesToPick = [{ name, mimeType, bytes: createSunsetPng(), width: 720, height: 480 }]
+      await phone.tap('Add photos, files or apps')
+      await phone.tap(from)
+      await phone.sees(`Remove ${name}`)
+    }
+    await attach('Photos', 'lamp.jpg', 'image/jpeg')
+    await attach('Files', '灯塔.pdf', 'application/pdf')
+    await phone.say('What are these?')
+    await phone.sees(/^I have lamp.jpg .*灯塔.pdf/)
+    const sent = (await desktop.thread(id))?.messages.findLast(({ role }) => role === 'user')
+    expect(sent?.attachments?.map(({ name }) => name)).toEqual(['lamp.jpg', '灯塔.pdf'])
+
+    await phone.tap('lamp.jpg')
+    await phone.tap('Save')
+    await expect.poll(() => phone.device.sharedContent).toEqual([expect.stringMatching(/\/lamp\.jpg$/)])
+  },
+)

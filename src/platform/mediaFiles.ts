@@ -2,6 +2,7 @@
 // system may clear.
 import { Directory, File, Paths } from 'expo-file-system'
 import * as Sharing from 'expo-sharing'
+import { Platform } from 'react-native'
 import { randomUuid } from './random'
 
 export interface MediaUriWithHeaders {
@@ -80,7 +81,8 @@ export const mediaFileDownloader = {
       file.create()
       await file.write(uri.slice(uri.indexOf(',') + 1), { encoding: 'base64' })
     } else await File.downloadFileAsync(uri, file, { headers })
-    await Sharing.shareAsync(file.uri, { mimeType, dialogTitle: title })
+    // With a type, iPhones would append a second extension: "photo.jpg.jpeg".
+    await Sharing.shareAsync(file.uri, { dialogTitle: title, ...(Platform.OS === 'android' && { mimeType }) })
     return false
   },
 }

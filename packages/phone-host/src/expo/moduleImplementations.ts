@@ -160,7 +160,11 @@ export function createModuleImplementations(
     ),
     ExpoSharing: {
       isAvailableAsync: async () => true,
-      shareAsync: async (address: string) => void device.sharedContent.push(address),
+      shareAsync: async (address: string, options?: { mimeType?: string }) => {
+        // iPhones append the usual extension of the declared type, unless the name ends with exactly this extension.
+        const type = platform === 'ios' && options?.mimeType?.match(/^image\/(\w+)/)?.[1]
+        device.sharedContent.push(type && !address.endsWith(`.${type}`) ? `${address}.${type}` : address)
+      },
     },
     ExpoWebBrowser: {
       openBrowserAsync: async (address: string) => {
