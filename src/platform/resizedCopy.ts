@@ -1,5 +1,5 @@
 // Creates smaller copies of pictures, in formats that every device can show.
-import { File } from 'expo-file-system'
+import { File, FileMode } from 'expo-file-system'
 import { ImageManipulator, SaveFormat } from 'expo-image-manipulator'
 
 export interface ResizedPictureCopy {
@@ -39,7 +39,8 @@ const TRANSPARENT_COLOR_TYPES = new Set([3, 4, 6])
 
 function mayBeTransparent(uri: string): boolean {
   try {
-    const file = new File(uri).open()
+    // Apps can't write to the originals in the photo library, and by default, files are opened for writing, too.
+    const file = new File(uri).open(FileMode.ReadOnly)
     try {
       const head = file.readBytesSync(COLOR_TYPE_OFFSET + 1)
       return (
