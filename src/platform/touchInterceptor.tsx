@@ -1,13 +1,20 @@
 // Receives every touch in the app before any other view. It can prevent the touch from pressing anything, and finds the
 // button at a position on the display.
 import { type ComponentRef, useEffect, useRef } from 'react'
-import { type GestureResponderEvent, type NativeTouchEvent, View, type ViewProps } from 'react-native'
+import {
+  type GestureResponderEvent,
+  type NativeTouchEvent,
+  Platform,
+  View,
+  type ViewProps,
+} from 'react-native'
 import {
   fabricUIManager,
   getInternalInstanceHandleFromPublicInstance,
   RawEventEmitter,
   // biome-ignore lint/suspicious/noReactNativeDeepImports: there is no public API to find the view at a position
 } from 'react-native/react-private-interface'
+import { onAppStateChange } from './appState'
 import { useForwardRemovedViewTouches } from './useForwardRemovedViewTouches'
 
 /** Something that the user can press, with its state at the time of the touch. */
@@ -62,6 +69,7 @@ export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
   const { onTouchEndCapture, onTouchCancelCapture, ...otherTouchProps } = useForwardRemovedViewTouches(root)
   const movingUntil = useFlingEnd()
   const stopsFling = useRef(false)
+  useEffect(() => onAppStateChange(remeasureClockAfterSleep), [])
   return (
     <View
       {...view}
@@ -146,6 +154,14 @@ function toPerformanceTime(timestamp: number): number {
   // measure the difference again.
   if (delay < 0 || delay > MAX_EVENT_DELAY_MS) clockOffset = now - timestamp
   return timestamp + clockOffset
+}
+
+/**
+ * While an iPhone sleeps, only the clock for touches pauses. After a short sleep, touches would seem to be up to
+ * `MAX_EVENT_DELAY_MS` old, and would be ignored.
+ */
+function remeasureClockAfterSleep(appState: string): void {
+  if (Platform.OS === 'ios' && appState === 'background') clockOffset = Number.POSITIVE_INFINITY
 }
 
 /** React's internal record of a view, which leads to its parent, children and siblings. */
