@@ -17,7 +17,7 @@ export interface WebFrameProps {
   scripts?: boolean
   /** In a browser, this is shown instead of the page while the user is typing in a text field of the app. */
   typingFallback?: ReactNode
-  /** Called each time a page has loaded completely. */
+  /** Called each time a page has finished loading, on phones even if it failed. */
   onLoad?: () => void
   /** Called if the page can't be shown, or if its server isn't available. */
   onError?: () => void
