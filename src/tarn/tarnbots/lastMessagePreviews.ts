@@ -43,6 +43,8 @@ export class LastMessagePreviews {
   private readonly previewByThreadId = new Map<string, StampedPreview>()
   private readonly pendingByThreadId = new Map<string, PendingPreview>()
   private readonly queuedIds = new Set<string>()
+  /** Open chats that the computer is about to send again. */
+  private readonly arrivingIds = new Set<string>()
   private queue: Promise<void> = Promise.resolve()
   private isPaused = false
   /** True if lists must be notified after the last queued read. This saves a notification for every single message. */
@@ -73,7 +75,8 @@ export class LastMessagePreviews {
     if (preview !== null) return preview
     const { id } = thread
     const { hasTimedOut } = this.getOrCreatePendingPreview(id, stampOf(thread))
-    if (!hasTimedOut && !this.isPaused && !this.queuedIds.has(id)) {
+    if (this.computer.live.sync.isStreamRestartPending(id)) void this.notifyWhenOpenChatArrives(id)
+    else if (!hasTimedOut && !this.isPaused && !this.queuedIds.has(id)) {
       this.queuedIds.add(id)
       this.queue = this.queue.then(() => this.loadQueuedPreview(id))
     }
@@ -123,6 +126,19 @@ export class LastMessagePreviews {
     return pending
   }
 
+  /**
+   * After a reconnection, the computer sends an open chat again without a request. Other chats don't wait for it,
+   * because it may be long.
+   */
+  private async notifyWhenOpenChatArrives(threadId: string): Promise<void> {
+    if (this.arrivingIds.has(threadId)) return
+    this.arrivingIds.add(threadId)
+    const { sync } = this.computer.live
+    await sync.whenSynced(threadId, () => !sync.isStreamRestartPending(threadId))
+    this.arrivingIds.delete(threadId)
+    this.computer.listListeners.notify()
+  }
+
   private async loadQueuedPreview(threadId: string): Promise<void> {
     const thread = this.computer.live.threads.get(threadId)
     if (thread && !this.isPaused && (await this.updatePreview(thread, stampOf(thread))))
@@ -142,14 +158,6 @@ export class LastMessagePreviews {
       isSlow = true
     })
     try {
-      const { live } = this.computer
-      // The computer is about to send this open thread again. Don't load a long thread twice.
-      if (live.sync.isStreamRestartPending(threadId)) {
-        await live
-          .getSyncedFullThread(threadId, READ_TIMEOUT_MS)
-          .finally(() => isSlow && this.pausePreviewLoading())
-        return true
-      }
       const payload = { threadId }
       const { thread } = await this.computer.query(
         'orchestration.getThreadDetailSnapshot',

@@ -345,3 +345,34 @@ test("after a reconnection, a Tarnbot's new message appears once its open chat h
   expect([notificationCount, await readRows()]).toEqual([1, ['idle The oil is here 3']])
   expect(computer.link.requestCount(READ_THREAD)).toBe(0)
 })
+
+test('after a reconnection, other Tarnbots show their new messages while a long open chat is still arriving', async () => {
+  computer.link.respond(LIST_SUMMARIES, () => ({ summaries: [summary('ada'), summary('moth')] }))
+  setThreads(chat('ada', 1), chat('moth', 1))
+  void computer.adapter.live.watch('chat-ada', () => {})
+  const openChat = (text: string) =>
+    computer.setThread({ ...chat('ada', 1), messages: [sampleMessage({ role: 'assistant', text })] })
+  openChat('Good morning')
+  await readRows()
+  await settle()
+  expect(await readRows()).toEqual(['idle Good morning 1', 'idle Good morning 1'])
+
+  computer.switchConnection()
+  lastReply = 'The lamp works'
+  setThreads(chat('ada', 2), chat('moth', 2))
+  await readRows()
+  await settle()
+  expect(await readRows()).toEqual(['idle Good morning 1', 'idle The lamp works 2'])
+
+  // The open chat appears whenever it arrives, and isn't loaded a second time.
+  await computer.clock.advance(60_000)
+  let notificationCount = 0
+  computer.adapter.listListeners.add(() => notificationCount++)
+  openChat('The oil is here')
+  await settle()
+  expect([notificationCount, await readRows()]).toEqual([
+    1,
+    ['idle The oil is here 2', 'idle The lamp works 2'],
+  ])
+  expect(computer.link.requestCount(READ_THREAD)).toBe(2)
+})
