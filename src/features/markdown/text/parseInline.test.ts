@@ -109,6 +109,7 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
   ],
   ['10$^{-3}$ M and $x+y$', '10', math('^{-3}'), ' M and ', math('x+y')],
   ['5$ and 10$, US$5 or $x$', '5$ and 10$, US$5 or ', math('x')],
+  ['$ npm install\n$ npm test', '$ npm install\n$ npm test'],
   ['3,50 $ statt 4,50 $, 5 Mio. $ auf 7 Mio. $', '3,50 $ statt 4,50 $, 5 Mio. $ auf 7 Mio. $'],
   ['10 $ et 20 $, 5 $ or $x$', '10 $ et 20 $, 5 $ or ', math('x')],
   ['$ 500 y $ 800 o $x$, $ 2 + 2 $', '$ 500 y $ 800 o ', math('x'), ', ', math('2 + 2')],

@@ -404,6 +404,8 @@ export function isPriceOrShellVariable(text: string, fence: string, start: numbe
   if (AFTER_PRICE_LEVEL.test(tex)) return true
   if (fence !== MARKDOWN_MATH.inline) return false
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
+  // In "$ npm install\n$ npm test", the dollar signs are prompts.
+  if (/^ .*\n\s*$/.test(tex)) return true
   const before = text.slice(Math.max(0, start - 1 - MAX_AMOUNT_LENGTH), start - 1)
   const after = text.slice(close + 1, close + 3)
   if (!VARIABLE_OR_COMMAND.test(tex)) {
