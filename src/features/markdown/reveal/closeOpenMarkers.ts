@@ -45,13 +45,17 @@ export function closeOpenMarkers(markdown: string): string {
   const { at, visibleEnd, completion } = findUnfinishedPiece(plain, trailingSpace !== '')
   // Include the first character of the unfinished piece. In "**[label", the "**" begins emphasis only because the "["
   // follows it.
-  const emphasis = closingEmphasis(maskFormulas(plain.slice(0, at + 1)))
+  const emphasis = closingEmphasis(
+    maskFormulas(plain.slice(0, at + 1)).replace(LINK, piece => maskMarkers(piece)),
+  )
   const closing = completion + emphasis
   const contentEnd =
     closing === '' ? start + visibleEnd : endBeforeSpaces(markdown, lineStart, start + visibleEnd)
   return markdown.slice(0, contentEnd) + closing + trailingSpace
 }
 
+/** Complete links and web addresses. Names such as "_layout.tsx" in them don't begin emphasis. */
+const LINK = /\[[^[\]]*\]\([^\n()]*\)|https?:\/\/[^\s*)]*[^\s*_~)]/g
 const STARTS_TEXT_BLOCK = /^[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6})[ \t]/
 const NOT_PART_OF_TEXT = /^[ \t>]*(?:$|#{1,6}[ \t]|`{3}|~{3}|\||(?:[*_][ \t]*){3,}$)/
 

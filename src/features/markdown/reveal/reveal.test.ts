@@ -46,6 +46,8 @@ test.each([
   ['see [notes](/My Shop/no (1', 'see [notes](/My Shop/no (1))'],
   ['see [app/[id]/pa', 'see [app/[id]/pa](#)'],
   ['see [`app/[id]`](app/[i', 'see [`app/[id]`](app/[i)'],
+  ['see [_layout.tsx](app/_layout.tsx) so', 'see [_layout.tsx](app/_layout.tsx) so'],
+  ['**open http://localhost:3000/_next/a and', '**open http://localhost:3000/_next/a and**'],
   ['list [a and [the gui', 'list [a and [the gui](#)'],
   ['see [notes](<', 'see [notes](<#>)'],
   ['see [notes](</My Shop/no (1', 'see [notes](</My Shop/no (1#>)'],
