@@ -111,6 +111,22 @@ test('if only the new name of a moved file is staged, the deletion of the old on
   expect(await changes()).toEqual([])
 })
 
+test.each([
+  ['unstage', 'GUIDE.md', 'M\tsrc/lamp.ts'],
+  ['unstageAll', 'GUIDE.md', 'M\tsrc/lamp.ts'],
+  // The list still shows a deleted and an added file.
+  ['unstage', 'README.md', 'A\tGUIDE.md\nM\tsrc/lamp.ts'],
+] as const)(
+  'after README.md was moved to GUIDE.md, "%s" of %s leaves "%s" staged',
+  async (action, name, staged) => {
+    git('mv', 'README.md', 'GUIDE.md')
+    appendFileSync(pathOf('src/lamp.ts'), '// Light\n')
+    git('add', 'src/lamp.ts')
+    await request('project.gitAction', { projectId, action, paths: [name] })
+    expect(git('diff', '--cached', '--name-status').trim()).toBe(staged)
+  },
+)
+
 test('if a moved file is rewritten after staging, only its new name is listed', async () => {
   git('mv', 'README.md', 'GUIDE.md')
   writeFileSync(pathOf('GUIDE.md'), 'Rewritten\n')

@@ -92,21 +92,31 @@ export async function runGitAction(
       })
   const changeStaging = (tag: 'git.stageFiles' | 'git.unstageFiles', paths: readonly string[]) =>
     computer.sendOnce(tag, { cwd, paths }, done, async () => {
-      const remaining = await (tag === 'git.stageFiles' ? unstagedPaths : stagedPaths)(computer, cwd)
+      const remaining =
+        tag === 'git.stageFiles'
+          ? await unstagedPaths(computer, cwd)
+          : (await changedFiles(computer, cwd, 'staged')).flatMap(pathsOf)
       return doneIf(!paths.some(path => remaining.includes(path)))
     })
 
   switch (request.action) {
     case 'stage':
-    case 'unstage':
-      return changeStaging(`git.${request.action}Files`, request.paths)
-    case 'stageAll':
-    case 'unstageAll': {
-      const isStaging = request.action === 'stageAll'
+      return changeStaging('git.stageFiles', request.paths)
+    case 'stageAll': {
       // Without a time limit, because the computer may need long for the diffs, and a late change does no harm.
-      const changeablePaths = await (isStaging ? unstagedPaths : stagedPaths)(computer, cwd)
-      const paths = changeablePaths.filter(path => request.paths.includes(path))
-      return paths.length > 0 ? changeStaging(isStaging ? 'git.stageFiles' : 'git.unstageFiles', paths) : {}
+      const paths = (await unstagedPaths(computer, cwd)).filter(path => request.paths.includes(path))
+      return paths.length > 0 ? changeStaging('git.stageFiles', paths) : {}
+    }
+    case 'unstage':
+    case 'unstageAll': {
+      const staged = await changedFiles(computer, cwd, 'staged')
+      // The user may still see a moved file as two files, and unstage only the deletion of the old one.
+      const paths = staged.flatMap(file =>
+        request.paths.includes(file.relative)
+          ? pathsOf(file)
+          : pathsOf(file).filter(path => request.paths.includes(path)),
+      )
+      return paths.length > 0 ? changeStaging('git.unstageFiles', paths) : {}
     }
     case 'generate': {
       const summaryRequest = { cwd, scope: 'staged', ...textModel(computer, projectId) }
@@ -119,16 +129,16 @@ export async function runGitAction(
       const staged = await changedFiles(computer, cwd, 'staged', SEND_PROMPTLY)
       if (staged.length === 0) throw refusedError('Nothing is staged to commit.')
       expectSameStagedFiles(staged, request.files)
-      const filePaths = staged.map(({ relative }) => relative)
+      const currentPaths = staged.map(({ relative }) => relative)
       const commitMessage = removeInvisibleCharacters(request.message).trim()
       const { commit } = await runStackedAction(computer, 'commit', {
         ...actionFields,
-        filePaths,
+        filePaths: staged.flatMap(pathsOf),
         ...(commitMessage && { commitMessage }),
         ...textModel(computer, projectId),
       }).catch(async failure => {
         const isDone =
-          failure instanceof RequestOutcomeUnknownError && (await isCommitted(computer, cwd, filePaths))
+          failure instanceof RequestOutcomeUnknownError && (await isCommitted(computer, cwd, currentPaths))
         if (!isDone) throw failure
         return { commit: null }
       })
@@ -312,9 +322,12 @@ async function unstagedPaths(computer: ComputerClient, cwd: string): Promise<str
   return [...new Set([...unstaged, ...untracked].map(({ relative }) => relative))]
 }
 
-async function stagedPaths(computer: ComputerClient, cwd: string): Promise<string[]> {
-  return (await changedFiles(computer, cwd, 'staged')).map(({ relative }) => relative)
-}
+/**
+ * Returns the paths that a staged change affects. A moved file has two. Without its old path, git would unstage or
+ * commit only the new file, and not the deletion of the old one.
+ */
+const pathsOf = ({ relative, movedFrom }: ChangedFile): string[] =>
+  movedFrom === undefined ? [relative] : [movedFrom, relative]
 
 const TEXT_GENERATION_PROVIDERS = new Set(['codex', 'claudeAgent', 'cursor', 'opencode'])
 

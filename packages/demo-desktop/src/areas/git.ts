@@ -134,21 +134,21 @@ export function gitEndpoints(
     return tracked + added.join('')
   }
 
-  /** Returns a list of paths for each staged file: `["lamp.ts"]`, or `["old.ts", "new.ts"]` if the file was renamed. */
-  async function stagedFiles(cwd: string): Promise<string[][]> {
-    const fields = splitNonEmpty(await git.runCommand(cwd, 'diff', '--cached', '--name-status', '-z'), '\0')
-    const files: string[][] = []
-    while (fields.length > 0) files.push(fields.splice(0, /^[RC]/.test(fields[0]!) ? 3 : 2).slice(1))
-    return files
+  /** Returns the paths of the staged files. A renamed file has two: its old path is deleted, its new path is added. */
+  const listStagedPaths = async (cwd: string) =>
+    splitNonEmpty(await git.runCommand(cwd, 'diff', '--cached', '--name-only', '--no-renames', '-z'), '\0')
+
+  function expectStaged(paths: readonly string[], staged: readonly string[]): void {
+    const unstagedPath = paths.find(path => !staged.includes(path))
+    if (unstagedPath !== undefined || paths.length === 0)
+      throw new RequestError(`pathspec '${unstagedPath ?? ''}' did not match any staged file`)
   }
 
   /** Commits only the given files, with the content that was staged. All other staged files stay staged. */
   async function commitStaged(cwd: string, paths: string[], subject: string): Promise<void> {
-    const staged = await stagedFiles(cwd)
-    const unstagedPath = paths.find(path => !staged.some(file => file.at(-1) === path))
-    if (unstagedPath !== undefined || paths.length === 0)
-      throw new RequestError(`pathspec '${unstagedPath ?? ''}' did not match any staged file`)
-    const otherPaths = staged.filter(file => !paths.includes(file.at(-1)!)).flat()
+    const staged = await listStagedPaths(cwd)
+    expectStaged(paths, staged)
+    const otherPaths = staged.filter(path => !paths.includes(path))
     const savedIndexTree = (await git.runCommand(cwd, 'write-tree')).trim()
     try {
       if (otherPaths.length > 0)
@@ -233,20 +233,8 @@ export function gitEndpoints(
       async 'git.unstageFiles'(payload) {
         const cwd = requestedRepository(payload)
         const paths = readPaths(payload, 'paths')
-        const staged = await stagedFiles(cwd)
-        // Users see a renamed file as one file, so its old path is unstaged together with the new one.
-        const files = paths.map(path => staged.find(file => file.at(-1) === path))
-        const unstagedIndex = files.indexOf(undefined)
-        if (unstagedIndex >= 0)
-          throw new RequestError(`pathspec '${paths[unstagedIndex]}' did not match any staged file`)
-        await git.runCommand(
-          cwd,
-          '--literal-pathspecs',
-          'reset',
-          '--quiet',
-          '--',
-          ...files.flatMap(file => file!),
-        )
+        expectStaged(paths, await listStagedPaths(cwd))
+        await git.runCommand(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...paths)
       },
       async 'git.summarizeDiff'(payload) {
         const changed = await listChangedPaths(
