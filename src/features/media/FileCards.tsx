@@ -24,8 +24,7 @@ import {
 } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
 import { InlineVideoCard } from './InlineVideoCard'
-import { openChatImages } from './openChatImages'
-import { isImage, isVideo, openFile } from './openFile'
+import { isImage, isVideo, openFile, openImages } from './openFile'
 import { RemoteImage } from './RemoteImage'
 import { useFilesFoundOnComputer } from './useFilesFoundOnComputer'
 import { useExistingFiles, useMediaInfo } from './useMediaInfo'
@@ -79,7 +78,7 @@ function ImageTiles({ images, own }: { images: readonly FileEntry[]; own: boolea
           key={file.id}
           {...IMAGE_BUTTON_ROLE}
           aria-label={file.name}
-          onPress={() => openChatImages(images, i, { asVersions: true })}
+          onPress={() => openImages(images, i, { asVersions: true })}
           style={({ pressed }) => [styles.tile, pressed && styles.pressed]}
         >
           <RemoteImage mediaRef={file.ref} label={file.name} style={StyleSheet.absoluteFill} />

@@ -6,6 +6,7 @@ import { pairingEndListeners } from '@/features/connection/pairingEndListeners'
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { allowLocalPreview } from './allowedLocalPreviews'
+import { setViewerMeta, type ViewerMeta } from './viewedImageMetadata'
 
 type NameAndType = Pick<MediaFile, 'name' | 'mimeType'>
 
@@ -32,9 +33,26 @@ export function viewedImages(): ImagesInViewer {
   return currentImages
 }
 
-export function openImages(files: readonly MediaFile[], index: number): void {
+interface OpenImagesOptions {
+  /** What is known about the images. By default, the chat in which each file was mentioned. */
+  metas?: readonly ViewerMeta[]
+  /** Shows the images as versions of one picture, with a picker to switch between them. Default false. */
+  asVersions?: boolean
+}
+
+export function openImages(
+  files: readonly MediaFile[],
+  index: number,
+  { metas = files.map(metaFromFile), asVersions = false }: OpenImagesOptions = {},
+): void {
+  setViewerMeta(new Map(metas.map(meta => [meta.fileId, meta])), asVersions && metas.length > 1 ? metas : [])
   currentImages = { files, index }
   router.push('/viewer')
+}
+
+function metaFromFile({ id, ref }: MediaFile): ViewerMeta {
+  const threadId = 'threadId' in ref ? ref.threadId : undefined
+  return { fileId: id, ...(threadId && { threadId, conversationId: threadId }) }
 }
 
 /**

@@ -14,15 +14,10 @@ export async function openInlineImage(
   if (!file) return
   const ifStillHere = guardNavigation()
   try {
-    const [{ openImages }, { setViewerMeta }] = await Promise.all([
-      import('@/features/media/openFile'),
-      import('@/features/media/viewedImageMetadata'),
-    ])
-    if (pictureSource(src, pathBase).from !== 'computer') {
-      const meta = { fileId: file.id, previewUri: file.id }
-      setViewerMeta(new Map([[file.id, meta]]), [meta])
-    }
-    ifStillHere(() => openImages([{ ...file, name: file.name || t('Picture') }], 0))
+    const { openImages } = await import('@/features/media/openFile')
+    const isOnComputer = pictureSource(src, pathBase).from === 'computer'
+    const options = isOnComputer ? {} : { metas: [{ fileId: file.id, previewUri: file.id }] }
+    ifStillHere(() => openImages([{ ...file, name: file.name || t('Picture') }], 0, options))
   } catch {
     // In browsers, the viewer's code can't be loaded while the computer is unavailable.
   }

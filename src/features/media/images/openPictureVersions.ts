@@ -4,7 +4,7 @@ import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
 import type { MediaJob } from '@/tarn/media/mediaGenerationShapes'
 import { buildVersionChain } from '@/tarn/media/versionChain'
 import { openImages } from '../openFile'
-import { setViewerMeta, type ViewerMeta } from '../viewedImageMetadata'
+import type { ViewerMeta } from '../viewedImageMetadata'
 
 export function openPictureVersions(
   client: MediaClient,
@@ -25,9 +25,9 @@ export function openPictureVersions(
       ...(previewUri && { previewUri }),
     }
   })
-  setViewerMeta(new Map(metas.map(meta => [meta.fileId, meta])), metas.length > 1 ? metas : [])
   openImages(
     chain.map(jobToMediaFile),
     chain.findIndex(job => job.jobId === jobId),
+    { metas, asVersions: true },
   )
 }

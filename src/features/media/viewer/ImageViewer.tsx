@@ -28,7 +28,7 @@ import { viewedImages } from '../openFile'
 import { openInSystem, shareSource } from '../openInSystem'
 import { ReloadMediaOnMount } from '../ReloadMediaOnMount'
 import { useMediaClient } from '../useMediaClient'
-import { getViewerMeta, getViewerVersions } from '../viewedImageMetadata'
+import { getViewerMeta, getViewerVersions, type ViewerMeta } from '../viewedImageMetadata'
 import { ImageEditSheet } from './ImageEditSheet'
 import { DEFAULT_BRUSH_SIZE_RATIO, ImageMaskTools } from './ImageMaskTools'
 import { ImageVersionPicker } from './ImageVersionPicker'
@@ -51,11 +51,11 @@ import { useVisibleArea } from './useVisibleArea'
 
 export function ViewerRoute() {
   const t = useT()
-  const [{ pictures, initialIndex }] = useState(getInitialPictures)
-  if (pictures.length > 0)
+  const [initialPictures] = useState(getInitialPictures)
+  if (initialPictures.pictures.length > 0)
     return (
       <ReloadMediaOnMount>
-        <ImageViewer pictures={pictures} initialIndex={initialIndex} />
+        <ImageViewer {...initialPictures} />
       </ReloadMediaOnMount>
     )
   return (
@@ -66,13 +66,15 @@ export function ViewerRoute() {
   )
 }
 
-function getInitialPictures() {
+/** Read only once, because the data is replaced when another viewer opens on top of this one. */
+function getInitialPictures(): ImageViewerProps {
   const { files, index } = viewedImages()
   return {
     pictures: files.map(
       (file): PictureInViewer => ({ file, meta: getViewerMeta(file.id) ?? { fileId: file.id } }),
     ),
     initialIndex: Math.max(0, Math.min(index, files.length - 1)),
+    versionMetas: getViewerVersions(),
   }
 }
 
@@ -81,9 +83,11 @@ const ViewerLeaveButton = () => <BackOrCloseButton light onPress={leaveScreen} /
 interface ImageViewerProps {
   pictures: readonly PictureInViewer[]
   initialIndex: number
+  /** The images that are versions of one picture. Empty if there are none. */
+  versionMetas: readonly ViewerMeta[]
 }
 
-function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
+function ImageViewer({ pictures, initialIndex, versionMetas }: ImageViewerProps) {
   const [viewerSize, setViewerSize] = useState<Size>(useWindowDimensions())
   const [index, setIndex] = useState(initialIndex)
   const [areControlsHidden, setControlsHidden] = useState(false)
@@ -97,7 +101,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   const { leaves, leaveSoon } = useLeaveSoon()
 
   const currentPage = pictures[index] as PictureInViewer
-  const providedVersions = findProvidedVersions(currentPage, pictures, getViewerVersions())
+  const providedVersions = findProvidedVersions(currentPage, pictures, versionMetas)
   const originId = originalPictureId(providedVersions)
   const edits = useImageEdits(originId)
   const promptDraft = useMemo(() => fieldDraft(`picture:${originId}`), [originId])

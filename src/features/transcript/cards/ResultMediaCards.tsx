@@ -4,7 +4,7 @@ import { Pressable, StyleSheet, View, type ViewStyle } from 'react-native'
 import { useExistingFilePath } from '@/features/markdown/useExistingFilePath'
 import { openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { setViewerMeta, type ViewerMeta } from '@/features/media/viewedImageMetadata'
+import type { ViewerMeta } from '@/features/media/viewedImageMetadata'
 import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
 import type { FileEntry, MediaEntry } from '@/tarn/conversation/conversationTypes'
@@ -92,11 +92,11 @@ function openResultImages(media: readonly MediaEntry[], pressed: FileEntry, conv
       ...(sourceId && { threadId: sourceId }),
     }
   })
-  setViewerMeta(new Map(metas.map(meta => [meta.fileId, meta])), metas.length > 1 ? metas : [])
   const files = images.map(({ file }) => file)
   openImages(
     files,
     files.findIndex(({ id }) => id === pressed.id),
+    { metas, asVersions: true },
   )
 }
 

@@ -3,8 +3,7 @@ import type { ReactNode } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { LocalImage } from '@/features/media/LocalImage'
-import { openChatImages } from '@/features/media/openChatImages'
-import { isImage, openFile } from '@/features/media/openFile'
+import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { createMessageFormatter, useLanguage } from '@/i18n'
 import type { FileEntry } from '@/tarn/conversation/conversationTypes'
@@ -63,7 +62,7 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
                 {...IMAGE_BUTTON_ROLE}
                 aria-label={file.name}
                 style={({ pressed }) => pressed && styles.pressed}
-                onPress={() => openChatImages(images, i)}
+                onPress={() => openImages(images, i)}
               >
                 <RemoteImage mediaRef={file.ref} label={file.name} style={imageStyle} />
                 {i === lastRemoteIndex && <HiddenCount count={tiles.hidden} />}
