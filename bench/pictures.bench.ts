@@ -62,7 +62,7 @@ const jobs = Array.from({ length: 500 }, (_, at) => ({
   status: 'completed',
   prompt: '',
   modelId: '',
-  imageUrls: [],
+  imageUrls: ['i'],
 }))
 /** The baseline: one pass that groups the jobs by id and by parent. */
 function indexJobs(): void {

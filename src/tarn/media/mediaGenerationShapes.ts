@@ -89,6 +89,11 @@ export function isVideoJob({ operation, videoUrls = [], imageUrls }: MediaJob): 
   return operation === 'video' || (videoUrls.length > 0 && imageUrls.length === 0)
 }
 
+/** False for videos, and for jobs that have failed or are still running. */
+export function hasPicture(job: MediaJob): boolean {
+  return !isVideoJob(job) && (job.imageUrls.length > 0 || Boolean(job.assets?.length))
+}
+
 export function isMediaJobFinished({ status }: Pick<MediaJob, 'status'>): boolean {
   return status !== 'queued' && status !== 'running'
 }

@@ -6,9 +6,11 @@ import type { MediaClient } from './mediaClient'
 import { isVideoJob, type MediaModel, mediaJobShape } from './mediaGenerationShapes'
 import { buildVersionChain, createVersionCountLookup } from './versionChain'
 
-const job = (jobId: string, more: object = {}) => readValue(mediaJobShape, { jobId, ...more }, 'test')!
-const from = (parentJobId: string, jobId: string, minute = 0) =>
-  job(jobId, { parentJobId, createdAt: `2026-03-01T10:${String(minute).padStart(2, '0')}:00Z` })
+const job = (jobId: string, more: object = {}) =>
+  readValue(mediaJobShape, { jobId, imageUrls: ['i'], ...more }, 'test')!
+const from = (parentJobId: string, jobId: string, minute = 0, more: object = {}) =>
+  job(jobId, { parentJobId, createdAt: `2026-03-01T10:${String(minute).padStart(2, '0')}:00Z`, ...more })
+const failed = { imageUrls: [], status: 'failed_terminal' }
 
 test.each([
   ['a chain of edits', [from('b', 'c'), from('a', 'b'), job('a')], 'b', 'a b c'],
@@ -23,6 +25,31 @@ test.each([
   ['a job that is its own parent', [from('a', 'a')], 'a', 'a'],
   ['jobs that form a cycle', [from('b', 'a'), from('a', 'b'), from('a', 'c')], 'a', 'b a c'],
   ['an unknown job', [job('a')], 'x', ''],
+  [
+    'a picture with a failed edit, a running edit and a video',
+    [
+      job('a'),
+      from('a', 'b', 1, failed),
+      from('a', 'c', 2, { imageUrls: [], status: 'running' }),
+      from('a', 'd', 3, { operation: 'video' }),
+      from('a', 'e', 4, { imageUrls: [], assets: [{ downloadPath: '/e', index: 0 }] }),
+    ],
+    'a',
+    'a e',
+  ],
+  ['a failed edit', [job('a'), from('a', 'b', 1, failed)], 'b', ''],
+  [
+    'a picture whose parent has failed',
+    [job('a'), from('a', 'b', 1, failed), from('b', 'c', 2), from('c', 'd', 3)],
+    'c',
+    'a c d',
+  ],
+  [
+    'a picture made from failed jobs that form a cycle',
+    [from('b', 'a', 1, failed), from('a', 'b', 2, failed), from('a', 'c')],
+    'c',
+    'c',
+  ],
 ])('lists the versions of %s', (_, jobs, jobId, chain) => {
   expect(
     buildVersionChain(jobs, jobId)
@@ -45,7 +72,7 @@ test.each([
 })
 
 test('a job that created only videos is a video job', () => {
-  expect(isVideoJob(job('a', { videoUrls: ['v'] }))).toBe(true)
+  expect(isVideoJob(job('a', { videoUrls: ['v'], imageUrls: [] }))).toBe(true)
   expect(isVideoJob(job('a', { videoUrls: ['v'], imageUrls: ['i'] }))).toBe(false)
 })
 

@@ -1,5 +1,6 @@
-// Finds the versions of a picture: all pictures that it was made from, and all that were made from it.
-import type { MediaJob } from './mediaGenerationShapes'
+// Finds the versions of a picture: all pictures that it was made from, and all that were made from it. Jobs without a
+// picture aren't versions, such as failed and running edits, and videos.
+import { hasPicture, type MediaJob } from './mediaGenerationShapes'
 
 interface VersionNode {
   job: MediaJob
@@ -12,10 +13,17 @@ interface VersionNode {
 
 function buildVersionTree(jobs: readonly MediaJob[]): ReadonlyMap<string, VersionNode> {
   const versions = new Map<string, VersionNode>()
-  for (const job of jobs)
-    versions.set(job.jobId, { job, parent: null, children: null, ancestorCount: 0, subtreeSize: 1 })
+  const otherJobs = new Map<string, MediaJob>()
+  for (const job of jobs) {
+    if (hasPicture(job))
+      versions.set(job.jobId, { job, parent: null, children: null, ancestorCount: 0, subtreeSize: 1 })
+    else otherJobs.set(job.jobId, job)
+  }
   versions.forEach((version, jobId) => {
-    const { parentJobId } = version.job
+    let { parentJobId } = version.job
+    // Continue with the parent of a job without a picture. The jobs may form a cycle, so limit the number of steps.
+    for (let steps = otherJobs.size; steps > 0 && parentJobId && !versions.has(parentJobId); steps--)
+      parentJobId = otherJobs.get(parentJobId)?.parentJobId ?? null
     const parent = parentJobId && parentJobId !== jobId ? versions.get(parentJobId) : undefined
     if (!parent) return
     version.parent = parent
@@ -25,7 +33,7 @@ function buildVersionTree(jobs: readonly MediaJob[]): ReadonlyMap<string, Versio
   return versions
 }
 
-/** Returns the versions from the first to the last. Empty if the job isn't in the list. */
+/** Returns the versions from the first to the last. Empty if the job isn't in the list or has no picture. */
 export function buildVersionChain(jobs: readonly MediaJob[], jobId: string): MediaJob[] {
   const target = buildVersionTree(jobs).get(jobId)
   return target ? findChain(target).map(({ job }) => job) : []

@@ -9,9 +9,12 @@ import type { ViewerMeta } from '../viewedImageMetadata'
 export function openPictureVersions(
   client: MediaClient,
   jobs: readonly MediaJob[],
-  { jobId }: MediaJob,
+  pressedJob: MediaJob,
 ): void {
-  const chain = buildVersionChain(jobs, jobId)
+  const { jobId } = pressedJob
+  const versions = buildVersionChain(jobs, jobId)
+  // A failed or running job has no versions. Open it alone.
+  const chain = versions.length > 0 ? versions : [pressedJob]
   const metas = chain.map((job): ViewerMeta => {
     const previewUri = mediaJobPreviewUrl(client, job)
     const { parentJobId, conversationId, prompt, modelId } = job
