@@ -129,16 +129,18 @@ export async function runGitAction(
       const staged = await changedFiles(computer, cwd, 'staged', SEND_PROMPTLY)
       if (staged.length === 0) throw refusedError('Nothing is staged to commit.')
       expectSameStagedFiles(staged, request.files)
-      const currentPaths = staged.map(({ relative }) => relative)
+      // Without the old names of moved files: they are neither in the folder nor in git's index, so `git add` would
+      // refuse all paths.
+      const filePaths = staged.map(({ relative }) => relative)
       const commitMessage = removeInvisibleCharacters(request.message).trim()
       const { commit } = await runStackedAction(computer, 'commit', {
         ...actionFields,
-        filePaths: staged.flatMap(pathsOf),
+        filePaths,
         ...(commitMessage && { commitMessage }),
         ...textModel(computer, projectId),
       }).catch(async failure => {
         const isDone =
-          failure instanceof RequestOutcomeUnknownError && (await isCommitted(computer, cwd, currentPaths))
+          failure instanceof RequestOutcomeUnknownError && (await isCommitted(computer, cwd, filePaths))
         if (!isDone) throw failure
         return { commit: null }
       })
@@ -323,8 +325,8 @@ async function unstagedPaths(computer: ComputerClient, cwd: string): Promise<str
 }
 
 /**
- * Returns the paths that a staged change affects. A moved file has two. Without its old path, git would unstage or
- * commit only the new file, and not the deletion of the old one.
+ * Returns the paths to unstage for a staged change. A moved file has two. Without its old path, git would unstage only
+ * the new file, and not the deletion of the old one.
  */
 const pathsOf = ({ relative, movedFrom }: ChangedFile): string[] =>
   movedFrom === undefined ? [relative] : [movedFrom, relative]

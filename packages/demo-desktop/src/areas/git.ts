@@ -134,9 +134,13 @@ export function gitEndpoints(
     return tracked + added.join('')
   }
 
-  /** Returns the paths of the staged files. A renamed file has two: its old path is deleted, its new path is added. */
-  const listStagedPaths = async (cwd: string) =>
-    splitNonEmpty(await git.runCommand(cwd, 'diff', '--cached', '--name-only', '--no-renames', '-z'), '\0')
+  /** Returns a list of paths for each staged file: `["lamp.ts"]`, or `["old.ts", "new.ts"]` if the file was renamed. */
+  async function stagedFiles(cwd: string): Promise<string[][]> {
+    const fields = splitNonEmpty(await git.runCommand(cwd, 'diff', '--cached', '--name-status', '-z'), '\0')
+    const files: string[][] = []
+    while (fields.length > 0) files.push(fields.splice(0, /^[RC]/.test(fields[0]!) ? 3 : 2).slice(1))
+    return files
+  }
 
   function expectStaged(paths: readonly string[], staged: readonly string[]): void {
     const unstagedPath = paths.find(path => !staged.includes(path))
@@ -144,11 +148,17 @@ export function gitEndpoints(
       throw new RequestError(`pathspec '${unstagedPath ?? ''}' did not match any staged file`)
   }
 
-  /** Commits only the given files, with the content that was staged. All other staged files stay staged. */
+  /**
+   * Commits only the given files, with the content that was staged. All other staged files stay staged. Refuses the old
+   * path of a renamed file, as `git add` does.
+   */
   async function commitStaged(cwd: string, paths: string[], subject: string): Promise<void> {
-    const staged = await listStagedPaths(cwd)
-    expectStaged(paths, staged)
-    const otherPaths = staged.filter(path => !paths.includes(path))
+    const staged = await stagedFiles(cwd)
+    expectStaged(
+      paths,
+      staged.map(file => file.at(-1)!),
+    )
+    const otherPaths = staged.filter(file => !paths.includes(file.at(-1)!)).flat()
     const savedIndexTree = (await git.runCommand(cwd, 'write-tree')).trim()
     try {
       if (otherPaths.length > 0)
@@ -233,7 +243,7 @@ export function gitEndpoints(
       async 'git.unstageFiles'(payload) {
         const cwd = requestedRepository(payload)
         const paths = readPaths(payload, 'paths')
-        expectStaged(paths, await listStagedPaths(cwd))
+        expectStaged(paths, (await stagedFiles(cwd)).flat())
         await git.runCommand(cwd, '--literal-pathspecs', 'reset', '--quiet', '--', ...paths)
       },
       async 'git.summarizeDiff'(payload) {
