@@ -41,9 +41,9 @@ const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
   ['a formula block', '$$\na+b\nc\n$$\nd', [{ type: 'math', tex: 'a+b\nc' }, p('d')]],
   ['a formula that begins on the line of its "$$"', '$$ a\n+ b\n$$', [{ type: 'math', tex: 'a\n+ b' }]],
   [
-    'a "$$" at the end of a line does not close the formula',
-    '$$\nx $$\ny',
-    [{ type: 'math', tex: 'x $$\ny' }],
+    'a formula that ends on the line of its "$$"',
+    '$$\\begin{aligned}\na\n\\end{aligned}$$\nd',
+    [{ type: 'math', tex: '\\begin{aligned}\na\n\\end{aligned}' }, p('d')],
   ],
   ['a formula on one line', '$$x$$', [{ type: 'paragraph', inline: [{ type: 'math', tex: 'x' }] }]],
 

@@ -95,15 +95,21 @@ export class MarkdownBlockReader {
     return end < lines.length ? { type: 'code', lang, text } : { type: 'code', lang, text, open: true }
   }
 
-  /** Parses a formula that begins with "$$". Text after the opening "$$" is the first line of the formula. */
+  /**
+   * Parses a formula that begins with "$$". Text after the opening "$$" is the first line of the formula. Text before the
+   * closing "$$" is its last line, because agents often write "\end{aligned}$$".
+   */
   private readMathBlock(): MarkdownBlock {
     const { lines } = this
     const opener = this.lineAt()
     const formula = [opener.slice(opener.indexOf(MARKDOWN_MATH.display) + MARKDOWN_MATH.display.length)]
     this.lineIndex++
-    while (this.lineIndex < lines.length && !closesMath(this.lineAt()))
-      formula.push(this.lineAt(this.lineIndex++))
-    this.lineIndex++
+    let isClosed = false
+    while (this.lineIndex < lines.length && !isClosed) {
+      const line = this.lineAt(this.lineIndex++).trimEnd()
+      isClosed = line.endsWith(MARKDOWN_MATH.display)
+      formula.push(isClosed ? line.slice(0, -MARKDOWN_MATH.display.length) : line)
+    }
     return { type: 'math', tex: formula.join('\n').trim() }
   }
 
@@ -235,10 +241,6 @@ function removeIndent(line: string, columns: number): string {
   for (let column = 0; column < columns && isWhitespace(line.charCodeAt(at)); at++)
     column += line[at] === '\t' ? 4 - (column % 4) : 1
   return line.slice(at)
-}
-
-function closesMath(line: string): boolean {
-  return markdownLineKind([line], 0) === 'math' && line.trim() === MARKDOWN_MATH.display
 }
 
 function endsList(line: string): boolean {
