@@ -24,13 +24,16 @@ beforeEach(() => {
   computer.setLists([project], [chat])
 })
 
+/** After a reconnect, the phone waits this long for the lists to contain the latest messages. */
+const LISTS_CATCH_UP_MS = 1300
+
 /** Reconnects, before the lists are synced. */
 const reconnect = () => computer.link.switchConnection()
 
 test('a chat is deleted only once it is synced; the thread itself is enough while the lists are late', async () => {
   reconnect()
   const removing = deleteChat()
-  await settle()
+  await computer.clock.advance(LISTS_CATCH_UP_MS)
   expect(computer.commands).toEqual([])
   computer.setThread(inFull(chat))
   await removing
@@ -46,7 +49,7 @@ test('the error about a changed chat appears only once the lists show the change
   })
   await settle()
   computer.setThread(inFull(changedChat))
-  await settle()
+  await computer.clock.advance(LISTS_CATCH_UP_MS)
   expect(hasFailed).toBe(false)
   computer.setLists([project], [changedChat])
   await expect(removing).rejects.toThrow('This has changed')
@@ -56,8 +59,7 @@ test('the error about a changed chat appears only once the lists show the change
 test('slow responses over an open link are reported as a slow connection, not as a lost one', async () => {
   reconnect()
   const removing = expect(deleteChat()).rejects.toThrow('slow right now')
-  await settle()
-  computer.clock.advance(8000)
+  await computer.clock.advance(LISTS_CATCH_UP_MS + 8000)
   await removing
   expect(computer.commands).toEqual([])
 })
@@ -71,6 +73,8 @@ test('the chat is checked again if the connection is lost before the deletion is
     computer.setLists([project], [changedChat])
     throw unreachableError()
   })
-  await expect(deleteChat()).rejects.toThrow('This has changed')
+  const removing = expect(deleteChat()).rejects.toThrow('This has changed')
+  await computer.clock.advance(LISTS_CATCH_UP_MS)
+  await removing
   expect(computer.commands).toEqual([deleteCommand])
 })
