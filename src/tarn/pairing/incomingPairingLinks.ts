@@ -14,10 +14,10 @@ interface IncomingPairingServices {
    * attempt fails.
    */
   pair(text: string, isStillPaired: () => boolean): Promise<PairingOutcome>
-  /** The computer that the phone is paired with, or null. */
+  /** The computer that the phone is paired with, or whose stored pairing couldn't be restored. Null if none. */
   currentDesktop(): Promise<Desktop | null>
-  /** Whether that computer has removed this phone. */
-  isPhoneRemoved(): boolean
+  /** Whether the phone has a pairing and, as far as it knows, the computer still accepts it. */
+  isPaired(): boolean
   /**
    * True on Android, where the system may pass a link to the app again at later starts, even if it has been processed.
    */
@@ -84,7 +84,7 @@ export class IncomingPairingLinks {
     const desktop = await this.services.currentDesktop()
     const isSameComputer = desktop?.fingerprint === origin
     // After a start, the phone learns only during the attempt that it was removed.
-    const isStillPaired = () => isSameComputer && !this.services.isPhoneRemoved()
+    const isStillPaired = () => isSameComputer && this.services.isPaired()
     if (isStillPaired() && this.services.pairingStore.usedPairingLinkHashes().includes(linkHash))
       return 'paired'
     const isTrusted = isSameComputer || (!desktop && origin === this.services.appOrigin)

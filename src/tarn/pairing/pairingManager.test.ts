@@ -561,3 +561,14 @@ test('a phone that its computer has removed reports why a link to that computer 
     expect(lastError()).toMatchObject({ error: expect.stringMatching(/already used or has expired/) })
   }
 })
+
+test("reports why a link failed if the phone couldn't restore its pairing with that computer", async () => {
+  await (await startApp()).pair(code(STUDIO))
+  responses.set('/api/auth/bootstrap/bearer', { status: 401 })
+  const { read } = secretStore
+  secretStore.read = () => Promise.reject(new Error('The phone is locked'))
+  const phone = await startApp()
+  secretStore.read = read
+  expect(await phone.redeemIncomingPairing(code(STUDIO, 'OTHER'), true)).toBe('failed')
+  expect(lastError()).toMatchObject({ error: expect.stringMatching(/already used or has expired/) })
+})

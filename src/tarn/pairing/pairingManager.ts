@@ -102,6 +102,7 @@ export class PairingManager {
       ...dependencies,
       pair: (linkText, isStillPaired) => this.startPairing(linkText, () => !isStillPaired()),
       currentDesktop: async () => (await this.whenRestored())?.desktop ?? this.unrestoredDesktop,
+      isPaired: () => this.activePairing !== null && !dependencies.isPhoneRemoved(),
     })
   }
 
