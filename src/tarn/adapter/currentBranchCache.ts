@@ -54,10 +54,12 @@ export class CurrentBranchCache {
   }
 
   private async refreshBranch({ id, workspaceRoot }: DesktopProject): Promise<void> {
+    const cachedBefore = this.cache.get(id)
     try {
       const options = { timeoutMs: STATUS_TIMEOUT_MS, priority: 'background' } as const
       const { branch } = await query(this.link, 'git.status', { cwd: workspaceRoot }, gitStatusShape, options)
-      this.cache.set(id, { at: this.clock.now(), branch: branch ?? '' })
+      // If a page has stored a branch since the request, this response may be older.
+      if (this.cache.get(id) === cachedBefore) this.setBranch(id, branch ?? '')
     } catch {
       // Ignore the failure and keep the last known branch. It is read again when it is outdated.
     } finally {

@@ -74,6 +74,17 @@ test('the lists show the branch that a page has just read, and are notified when
   branch = 'zoo'
   await callMethod('project.git', { worktreePath: '/copies/zoo' })
   expect(await listedBranch()).toBe('storm')
+  // The lists request the branch again. Their response is late, and the user has switched branches in the meantime.
+  await computer.clock.advance(120_001)
+  let respondLate = (_: object) => {}
+  computer.link.respond('git.status', () => new Promise<object>(resolve => (respondLate = resolve)))
+  await listedBranch()
+  await settle()
+  computer.link.respond('git.status', () => ({ branch: 'lamp' }))
+  await callMethod('project.git')
+  respondLate({ branch: 'storm' })
+  await settle()
+  expect(await listedBranch()).toBe('lamp')
 })
 
 test('reports whether a changed file is staged, completely or in part', async () => {
