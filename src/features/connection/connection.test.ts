@@ -1,5 +1,8 @@
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
+import type { PairingEvent } from '@/tarn/pairing/pairingManager'
+import { type ConnectionState, nextConnectionState } from './connectionState'
 import { TestPhone } from './testing/testPhone'
 
 let desktop: DemoDesktop
@@ -40,4 +43,15 @@ test('a request from the first frame after a restart is answered, and one withou
   const answer = phone.now.command('account.devices', {})
   expect(phone.now.pairing).toBe(null)
   expect((await answer).devices).toHaveLength(1)
+})
+
+test('a new pairing ends the report of a sign-out that failed while the pairing was waiting for it', () => {
+  const events: PairingEvent[] = [
+    { kind: 'signing out' },
+    { kind: 'pairing' },
+    { kind: 'not signed out', error: 'Sign-out is not finished.' },
+    { kind: 'paired', pairing: {} as Pairing, selection: null },
+  ]
+  const state = events.reduce(nextConnectionState, {} as ConnectionState)
+  expect(state).toMatchObject({ pairingError: null, needsSignOutRetry: false })
 })

@@ -84,6 +84,8 @@ export function nextConnectionState(state: ConnectionState, event: PairingEvent)
         desktop: event.pairing.desktop,
         pairing: event.pairing,
         selection: event.selection,
+        // A sign-out may have failed while this pairing was waiting for it.
+        pairingError: null,
         needsSignOutRetry: false,
       }
     case 'not paired':

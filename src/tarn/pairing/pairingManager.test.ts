@@ -572,3 +572,40 @@ test("reports why a link failed if the phone couldn't restore its pairing with t
   expect(await phone.redeemIncomingPairing(code(STUDIO, 'OTHER'), true)).toBe('failed')
   expect(lastError()).toMatchObject({ error: expect.stringMatching(/already used or has expired/) })
 })
+
+describe('a link that the user opens during a sign-out', () => {
+  let phone: PairingManager
+  let outcome: Promise<string>
+
+  async function openLinkDuringSignOut(): Promise<void> {
+    phone = await startApp()
+    await phone.pair(code(STUDIO))
+    responses.set('/api/auth/logout', 'silence')
+    phone.signOut().catch(() => {})
+    outcome = phone.redeemIncomingPairing(code(LAPTOP), true)
+    await clock.advance(7999)
+    expect(requests.filter(({ url }) => url.startsWith(LAPTOP))).toEqual([])
+  }
+
+  test.each([
+    ['finished', 'signed out'],
+    ['failed', 'not signed out'],
+  ])('pairs the phone once the sign-out has %s', async (_, end) => {
+    const { remove } = secretStore
+    if (end === 'not signed out') secretStore.remove = () => Promise.reject(new Error('The store is locked'))
+    await openLinkDuringSignOut()
+    await clock.advance(1)
+    secretStore.remove = remove
+    expect([await outcome, phone.current?.identity.origin]).toEqual(['paired', LAPTOP])
+    expect(events.map(({ kind }) => kind).slice(-3)).toEqual([end, 'paired', 'settled'])
+    expect((await startApp()).current).toEqual(phone.current)
+  })
+
+  test('can be cancelled', async () => {
+    await openLinkDuringSignOut()
+    phone.cancelPairing()
+    await clock.advance(1)
+    expect([await outcome, phone.current, requests.length]).toEqual(['declined', null, 2])
+    expect(events.at(-1)).toEqual({ kind: 'settled' })
+  })
+})

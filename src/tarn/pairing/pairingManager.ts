@@ -130,6 +130,7 @@ export class PairingManager {
 
   /** True if the phone is now paired with the computer that showed this code. Never rejects. */
   async pair(linkText: string): Promise<boolean> {
+    if (this.currentSignOut) return false
     return (await this.startPairing(linkText, () => true)) === 'paired'
   }
 
@@ -223,7 +224,7 @@ export class PairingManager {
   }
 
   private startPairing(linkText: string, shouldReportFailure: () => boolean): Promise<PairingOutcome> {
-    if (this.cancelAttempt || this.currentSignOut) return Promise.resolve('failed')
+    if (this.cancelAttempt) return Promise.resolve('failed')
     return new Promise(resolve => {
       const cancel = () => resolve('declined')
       this.cancelAttempt = cancel
@@ -241,6 +242,8 @@ export class PairingManager {
     let grant: PairingGrant | null = null
     try {
       await this.restored
+      // The user may open the link of another computer while the phone is still signing out.
+      await this.currentSignOut?.catch(() => {})
       if (!isWanted()) return 'declined'
       const link = parsePairingLink(linkText)
       await waitForNetworkPermission(dependencies, link)
