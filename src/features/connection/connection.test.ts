@@ -55,3 +55,17 @@ test('a new pairing ends the report of a sign-out that failed while the pairing 
   const state = events.reduce(nextConnectionState, {} as ConnectionState)
   expect(state).toMatchObject({ pairingError: null, needsSignOutRetry: false })
 })
+
+test('a pairing after a failed sign-out is not reported as a sign-out', () => {
+  const events: PairingEvent[] = [
+    { kind: 'signing out' },
+    { kind: 'not signed out', error: 'Sign-out is not finished.' },
+    { kind: 'settled' },
+    { kind: 'pairing' },
+  ]
+  const states = events.map((_, index) =>
+    events.slice(0, index + 1).reduce(nextConnectionState, {} as ConnectionState),
+  )
+  expect(states.map(({ isSigningOut }) => isSigningOut)).toEqual([true, false, false, false])
+  expect(states.at(-1)).toMatchObject({ working: true, needsSignOutRetry: true })
+})

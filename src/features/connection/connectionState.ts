@@ -19,6 +19,7 @@ export interface ConnectionState
     | 'selection'
     | 'incompatible'
     | 'working'
+    | 'isSigningOut'
     | 'error'
     | 'pairingError'
     | 'needsSignOutRetry'
@@ -56,6 +57,7 @@ export function initialConnectionState(bootSnapshot: BootSnapshot): ConnectionSt
     catalog,
     selection,
     working: false,
+    isSigningOut: false,
     pairingError: fence ? t(SIGN_OUT_UNFINISHED_TEXT) : null,
     needsSignOutRetry: fence,
   }
@@ -91,11 +93,18 @@ export function nextConnectionState(state: ConnectionState, event: PairingEvent)
     case 'not paired':
       return { ...state, pairingError: event.error }
     case 'signing out':
-      return { ...state, ...unpairedState(), working: true, pairingError: null, needsSignOutRetry: true }
+      return {
+        ...state,
+        ...unpairedState(),
+        working: true,
+        isSigningOut: true,
+        pairingError: null,
+        needsSignOutRetry: true,
+      }
     case 'signed out':
-      return { ...state, pairingError: null, needsSignOutRetry: false }
+      return { ...state, isSigningOut: false, pairingError: null, needsSignOutRetry: false }
     case 'not signed out':
-      return { ...state, pairingError: event.error }
+      return { ...state, isSigningOut: false, pairingError: event.error }
     case 'settled':
       return { ...state, working: false }
   }

@@ -43,6 +43,8 @@ export interface ConnectionValue extends ComputerConnectionOperations {
   incompatible: boolean
   /** A pairing or a sign-out is running. */
   working: boolean
+  /** A sign-out is running. A pairing may already be waiting for it. */
+  isSigningOut: boolean
   /** Why the computer's lists couldn't be loaded. */
   error: string | null
   /** Why the last pairing or sign-out failed. */

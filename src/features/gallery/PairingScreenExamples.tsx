@@ -17,7 +17,9 @@ const WELCOME_STATES: readonly (readonly [name: string, state: Partial<WelcomePr
       hasChats: true,
     },
   ],
+  ['Signing out', { working: true, isSigningOut: true, onRetrySignOut: noop }],
   ['Sign-out not finished', { error: 'Sign-out is not finished.', onRetrySignOut: noop }],
+  ['Connecting after an unfinished sign-out', { working: true, onRetrySignOut: noop }],
 ]
 
 export function PairingScreenExamples() {

@@ -53,6 +53,7 @@ export function ConnectScreen({ onCancel }: { onCancel?: () => void }) {
         <Welcome
           error={scanner.scanning ? null : (error ?? cameraRefused)}
           working={working && !scanner.scanning}
+          isSigningOut={connection.isSigningOut}
           onStart={start}
           onRetrySignOut={
             needsSignOutRetry

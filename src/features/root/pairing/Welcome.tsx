@@ -27,6 +27,8 @@ const METHOD_LABELS: Record<SignInMethod, TextKey> = {
 export interface WelcomeProps {
   error: string | null
   working: boolean
+  /** Whether the phone is signing out, not pairing. Default false. */
+  isSigningOut?: boolean
   onStart: (method: SignInMethod) => void
   /** Set while a sign-out hasn't finished. */
   onRetrySignOut?: () => void
@@ -37,7 +39,7 @@ export interface WelcomeProps {
 }
 
 export function Welcome(props: WelcomeProps) {
-  const { error, working, onStart, onRetrySignOut, onCancel, hasChats = false } = props
+  const { error, working, isSigningOut = false, onStart, onRetrySignOut, onCancel, hasChats = false } = props
   const t = useT()
   const styles = useStyles()
   const colors = useColors()
@@ -68,7 +70,7 @@ export function Welcome(props: WelcomeProps) {
         {working && (
           <View style={styles.working}>
             <ActivityIndicator size="small" color={colors.ink} />
-            <AppText>{onRetrySignOut ? t('Signing out…') : t('Connecting…')}</AppText>
+            <AppText>{isSigningOut ? t('Signing out…') : t('Connecting…')}</AppText>
           </View>
         )}
         <LoginError message={error} />
@@ -77,7 +79,7 @@ export function Welcome(props: WelcomeProps) {
             label={t('Retry sign-out')}
             onPress={onRetrySignOut}
             disabled={working}
-            busy={working}
+            busy={isSigningOut}
           />
         )}
         <LoginButton
