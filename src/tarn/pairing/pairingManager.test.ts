@@ -601,6 +601,18 @@ describe('a link that the user opens during a sign-out', () => {
     expect((await startApp()).current).toEqual(phone.current)
   })
 
+  test('gives way to another link that the user opens later', async () => {
+    await openLinkDuringSignOut()
+    const later = phone.redeemIncomingPairing(code(ATTIC), true)
+    await clock.advance(1)
+    expect([await outcome, await later, phone.current?.identity.origin]).toEqual([
+      'declined',
+      'paired',
+      ATTIC,
+    ])
+    expect(requests.filter(({ url }) => url.startsWith(LAPTOP))).toEqual([])
+  })
+
   test('can be cancelled', async () => {
     await openLinkDuringSignOut()
     phone.cancelPairing()

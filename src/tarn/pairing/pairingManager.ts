@@ -100,7 +100,11 @@ export class PairingManager {
     this.dependencies = dependencies
     this.incomingPairings = new IncomingPairingLinks({
       ...dependencies,
-      pair: (linkText, isStillPaired) => this.startPairing(linkText, () => !isStillPaired()),
+      pair: (linkText, isStillPaired) => {
+        // The user may have opened this link because the computer of an earlier one doesn't respond.
+        this.cancelPairing()
+        return this.startPairing(linkText, () => !isStillPaired())
+      },
       currentDesktop: async () => (await this.whenRestored())?.desktop ?? this.unrestoredDesktop,
       isPaired: () => this.activePairing !== null && !dependencies.isPhoneRemoved(),
     })
