@@ -122,6 +122,29 @@ onPhones(
   },
 )
 
+onPhones(
+  'a pairing link that the user opens while the phone is still signing out pairs it afterwards',
+  async ({ phone, desktop }) => {
+    const other = await startDemoDesktop()
+    await phone.wasPaired()
+    await desktop.injectFault('POST /api/auth/logout', { kind: 'late', ms: 60_000 })
+    await phone.open('/settings')
+    await phone.fill('Search settings', 'Sign out')
+    await phone.tap('Sign out')
+    await phone.sees('Sign out?')
+    await phone.tap('Sign out')
+    await phone.sees('Signing out…')
+    phone.app.openLink(await other.newPairingLink('app'))
+    await phone.tap('Pair')
+    await phone.seesWorkspace()
+    await phone.sees(HOME)
+    await phone.say('Is this my new computer?')
+    await other.untilReceived('Is this my new computer?')
+    await other.close()
+  },
+  ['android'],
+)
+
 test('the reason why pairing failed stays on its page, and appears nowhere else', async ({
   phone,
   page,

@@ -1,5 +1,4 @@
 // First page of the settings: the account, the computer, a row for each setting, and a search.
-import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -9,7 +8,6 @@ import { FLOATING_SEARCH_FIELD_HEIGHT, FloatingSearchField } from '@/features/sh
 import { AppUpdateBanner } from '@/features/update/AppUpdateBanner'
 import { useT } from '@/i18n'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
-import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
@@ -60,7 +58,6 @@ export function SettingsScreen() {
 
 function SignOutCard() {
   const t = useT()
-  const router = useRouter()
   const { signOut, computer, deviceKey } = useConnection()
   const confirmAndSignOut = async () => {
     const confirmed = await ask({
@@ -75,14 +72,12 @@ function SignOutCard() {
       destructive: true,
     })
     if (!confirmed) return
-    const ifStillHere = guardNavigation()
     if (computer) {
       outgoingMessageManager.deleteMessagesAndDrafts(computer.id)
       deleteDefaultModels(computer.id, deviceKey)
     }
     try {
       await signOut()
-      ifStillHere(() => router.dismissTo('/'))
     } catch (failure) {
       reportFailure(t('Could not sign out'), failure)
     }
