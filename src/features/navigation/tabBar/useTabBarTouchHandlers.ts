@@ -57,16 +57,16 @@ export function useTabBarTouchHandlers(
       setTimeout(() => requestAnimationFrame(fireTimer), Math.max(0, due - performance.now()))
     },
   )
-  // Moves the capsule (the highlight behind the selected tab) to the slot of the current page, unless a touch or its
-  // animation is in progress. The first run compares with the capsule's actual position, because the page may already
-  // have changed.
+  // Moves the capsule (the highlight behind the selected tab) to the slot of the current page. During a touch and its
+  // animation, the capsule moves too, but its opacity doesn't change, because the lens may be visible instead. The first
+  // run compares with the capsule's actual position, because the page may already have changed.
   useAnimatedReaction(
     () => snapshot.get().geo.centers[snapshot.get().selected] ?? -1,
     (center, before) => {
-      const { mode, due } = gesture.get()
-      const isThere = (before ?? motion.capsuleX.get()) === center
-      if (isThere || mode !== 'idle' || due.settle !== Number.POSITIVE_INFINITY) return
+      if ((before ?? motion.capsuleX.get()) === center) return
       if (center >= 0) animateWithSpring(motion.capsuleX, center, CAPSULE_SPRING, reduceMotion)
+      const { mode, due } = gesture.get()
+      if (mode !== 'idle' || due.settle !== Number.POSITIVE_INFINITY) return
       animateWithTiming(motion.capsuleOn, center < 0 ? 0 : 1, center < 0 ? 120 : 160)
     },
   )
