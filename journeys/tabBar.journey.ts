@@ -229,3 +229,36 @@ test('each tab keeps its state, and only the visible page is accessible', async 
   await expect(home).toBeVisible()
   await expect(search).toBeHidden()
 })
+
+test('the highlight stays on the current tab after a double tap, and after a tap that the app ignores', async ({
+  phone,
+  page,
+}) => {
+  await phone.pair()
+  await phone.seesWorkspace()
+  const highlightedTab = () =>
+    page.evaluate(() => {
+      const bar = document.querySelector('[role="tablist"]')!
+      const { left, right } = bar
+        .parentElement!.querySelector(':scope > :first-child > *')!
+        .getBoundingClientRect()
+      return document
+        .elementsFromPoint((left + right) / 2, bar.getBoundingClientRect().top + 31)
+        .find(element => element.role === 'tab')?.ariaLabel
+    })
+  const tapAt = async (name: string, taps: number) => {
+    const { x, y, width, height } = (await page.getByRole('tab', { name, exact: true }).boundingBox())!
+    await page.mouse.click(x + width / 2, y + height / 2, { clickCount: taps, delay: 30 })
+  }
+  await expect.poll(highlightedTab).toBe('Chat')
+  await tapAt('Space', 2)
+  await page.waitForTimeout(1000)
+  expect(await highlightedTab()).toBe('Space')
+
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await page.waitForTimeout(300)
+  await tapAt('Chat', 1)
+  await page.waitForTimeout(1000)
+  expect(new URL(page.url()).pathname).toBe('/space')
+  expect(await highlightedTab()).toBe('Space')
+})

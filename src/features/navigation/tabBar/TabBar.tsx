@@ -131,9 +131,13 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
     startTabProbe(`more->${place.id}`)
     navigateToTab(getPath(), place.id)
   })
+  const rejectedTabCount = useSharedValue(0)
   const onBarEvent = useStableCallback((event: TabGestureEventName, index: number) => {
     const tab = tabs[index]
-    if (event.startsWith('choose') && wasLastTouchRejected()) return
+    if (event.startsWith('choose') && wasLastTouchRejected()) {
+      if (event === 'chooseTab') rejectedTabCount.set(rejectedTabCount.get() + 1)
+      return
+    }
     if (event === 'point') setPointedSlot(index)
     else if (event === 'tick') haptics.selection()
     else if (event === 'openMenu') openMenu()
@@ -163,7 +167,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
   }
   const sharedSnapshot = useSharedValue(snapshot)
   useLayoutEffect(() => sharedSnapshot.set(snapshot))
-  const touches = useTabBarTouchHandlers(motion, sharedSnapshot, reduceMotion, onBarEvent)
+  const touches = useTabBarTouchHandlers(motion, sharedSnapshot, reduceMotion, rejectedTabCount, onBarEvent)
 
   const area = useTabBarZone(
     menu === 'shut' ? quickJump.heightAboveBar : snapshot.menuHeight - FLOATING_TAB_BAR_HEIGHT,

@@ -75,6 +75,10 @@ class SimulatedFinger {
     return this.dispatch({ kind: 'lost', at: this.now })
   }
 
+  reject(): this {
+    return this.dispatch({ kind: 'rejected', at: this.now })
+  }
+
   private dispatch(event: Parameters<typeof getNextGesture>[1]): this {
     const { gesture, effects } = getNextGesture(this.gesture, event, this.bar)
     this.gesture = gesture
@@ -230,6 +234,13 @@ test("a touch on the bar closes an open panel and doesn't count as a tap", () =>
 test('a touch that the system takes over changes nothing', () => {
   const finger = new SimulatedFinger().down(HOME).slide(SPACE).lose().wait(1000)
   expect([finger.events, finger.lift, finger.values.get('capsuleX')]).toEqual([['tick 1'], 0, HOME])
+})
+
+test('if the app ignores a tap on another tab, the highlight returns to the current one', () => {
+  for (const delay of [0, 300]) {
+    const finger = new SimulatedFinger().down(SPACE).wait(60).up().wait(delay).reject().wait(1000)
+    expect([finger.lift, finger.values.get('lensX'), finger.values.get('capsuleX')]).toEqual([0, HOME, HOME])
+  }
 })
 
 test.each([

@@ -117,6 +117,8 @@ export type TabTouchEvent =
   | { kind: 'up'; x: number; y: number; at: number }
   /** The system took over the touch, for example for a gesture of its own. */
   | { kind: 'lost'; at: number }
+  /** The app has ignored the tab that the last touch chose. */
+  | { kind: 'rejected'; at: number }
   | { kind: 'time'; at: number }
 
 /**
@@ -502,6 +504,9 @@ export function getNextGesture(
   else if (event.kind === 'move') moveTouch(gesture, effects, bar, event)
   else if (event.kind === 'up') releaseTouch(gesture, effects, bar, event)
   else if (event.kind === 'lost') cancelTouch(gesture, effects, bar, event.at)
-  else runDueTimers(gesture, effects, bar, event.at)
+  else if (event.kind === 'rejected') {
+    // If the next touch has already started, it moves the lens.
+    if (gesture.mode === 'idle') lensHome(gesture, effects, bar, bar.selected, event.at)
+  } else runDueTimers(gesture, effects, bar, event.at)
   return { gesture, effects }
 }

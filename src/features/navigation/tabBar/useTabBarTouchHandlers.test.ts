@@ -29,6 +29,7 @@ test('the capsule moves to a page that was opened before the bar started to trac
     motion as unknown as TabBarAnimationValues,
     makeMutable({ geo, selected: 3 } as TabBarSnapshot),
     true,
+    makeMutable(0),
     () => {},
   )
   await vi.waitFor(() => expect(motion.capsuleX.get()).toBe(geo.centers[3]))
@@ -43,7 +44,7 @@ test.each(['before', 'during'])(
     const otherValues = Object.fromEntries(names.map(name => [name, makeMutable(0)]))
     const motion = { ...otherValues, capsuleX: makeMutable(home) } as unknown as TabBarAnimationValues
     const snapshot = makeMutable({ geo, tabCount: 3, selected: 0 } as TabBarSnapshot)
-    const finger = useTabBarTouchHandlers(motion, snapshot, true, () => {})
+    const finger = useTabBarTouchHandlers(motion, snapshot, true, makeMutable(0), () => {})
     const x = geo.left + space
     finger.onDown(x, 30)
     finger.onUp(x, 30)

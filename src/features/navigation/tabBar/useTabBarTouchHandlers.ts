@@ -26,6 +26,8 @@ export function useTabBarTouchHandlers(
   motion: TabBarAnimationValues,
   snapshot: SharedValue<TabBarSnapshot>,
   reduceMotion: boolean,
+  /** Number of chosen tabs that the app has ignored. */
+  rejectedTabCount: SharedValue<number>,
   onEvent: (eventName: TabGestureEventName, index: number) => void,
 ): SingleTouchHandlers {
   const gesture = useSharedValue(IDLE_TAB_GESTURE)
@@ -55,6 +57,12 @@ export function useTabBarTouchHandlers(
       // A busy browser delivers touch events late, but before the next frame. Wait for that frame, so that a short tap
       // doesn't count as a long press.
       setTimeout(() => requestAnimationFrame(fireTimer), Math.max(0, due - performance.now()))
+    },
+  )
+  useAnimatedReaction(
+    () => rejectedTabCount.get(),
+    (count, before) => {
+      if (before !== null && count !== before) dispatch({ kind: 'rejected', at: performance.now() })
     },
   )
   // Moves the capsule (the highlight behind the selected tab) to the slot of the current page. During a touch and its
