@@ -46,6 +46,8 @@ test('the emergency stop also stops Tarnbots, and is confirmed only when no agen
   await phone.tap('Emergency stop')
   await phone.sees('Stopped')
   expect(await countRunningAgents(desktop)).toBe(0)
+  await phone.open('/')
+  await phone.sees('Ada, No reply')
 })
 
 test('a stop without a connection is shown as not confirmed, and is sent after reconnecting, even if the user has left the chat', async ({

@@ -5,6 +5,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'Messages from Tarnbots': 'Tarnbot 的消息',
   'Message {name}…': '给 {name} 发消息…',
   Replied: '已回复',
+  'No reply': '未回复',
   'Needs you': '需要你处理',
   Face: '形象',
   Colour: '颜色',

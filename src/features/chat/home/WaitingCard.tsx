@@ -101,7 +101,9 @@ function cardContentOf(
     }
   }
   const { row } = card
-  const statusText = card.kind === 'waiting' ? t('Needs you') : t('Replied')
+  // A Tarnbot is also unread if it has failed or was stopped before it could reply.
+  const hasReply = row.kind !== 'tarnbot' || !row.tarnbot.isLastMessageOwn
+  const statusText = card.kind === 'waiting' ? t('Needs you') : hasReply ? t('Replied') : t('No reply')
   switch (row.kind) {
     case 'chat': {
       const { id, projectId, title, waiting } = row.chat
