@@ -236,6 +236,22 @@ test('a touch that the system takes over changes nothing', () => {
   expect([finger.events, finger.lift, finger.values.get('capsuleX')]).toEqual([['tick 1'], 0, HOME])
 })
 
+test.each([
+  ['is tapped again', false, (finger: SimulatedFinger) => finger.down(SPACE).wait(60).up()],
+  ['is tapped again on Android', true, (finger: SimulatedFinger) => finger.down(SPACE).wait(60).up()],
+  ['is held', false, (finger: SimulatedFinger) => finger.down(SPACE).wait(300)],
+  ['is held on Android', true, (finger: SimulatedFinger) => finger.down(SPACE).wait(300)],
+  ['is dragged to the menu', false, (finger: SimulatedFinger) => finger.down(SPACE).slide(MORE).up()],
+])(
+  'the highlight moves to the new page if its tab %s before the lens has settled',
+  (_, isAndroid, touchAgain) => {
+    const finger = new SimulatedFinger({ isAndroid }).down(SPACE).wait(60).up().wait(100)
+    finger.bar.selected = 1
+    touchAgain(finger)
+    expect([finger.values.get('capsuleX'), finger.values.get('capsuleOn')]).toEqual([SPACE, 1])
+  },
+)
+
 test('if the app ignores a tap on another tab, the highlight returns to the current one', () => {
   for (const delay of [0, 300]) {
     const finger = new SimulatedFinger().down(SPACE).wait(60).up().wait(delay).reject().wait(1000)

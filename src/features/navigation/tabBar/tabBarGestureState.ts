@@ -233,15 +233,27 @@ function quickJumpRowAt(x: number, y: number, { geo, quickJump }: TabBarSnapshot
   })
 }
 
+/**
+ * Shows the capsule at the slot of the current page. It may still be at the previous page's slot, because it doesn't
+ * follow a page change while the lens is in use. On Android, it is visible during a tap, so it glides.
+ */
+function showCapsule(
+  effects: TabBarEffect[],
+  { geo, selected, isAndroid }: TabBarSnapshot,
+  durationMs: number,
+): void {
+  'worklet'
+  const center = geo.centers[selected]
+  if (center !== undefined) effects.push({ value: 'capsuleX', to: center, by: isAndroid ? 'lens' : 0 })
+  effects.push({ value: 'capsuleOn', to: center === undefined ? 0 : 1, by: durationMs })
+}
+
 /** Hides the lens at its current position. */
 function lowerLens(gesture: TabGesture, effects: TabBarEffect[], bar: TabBarSnapshot): void {
   'worklet'
   gesture.due.settle = NEVER
-  effects.push(
-    { value: 'lift', to: 0, by: 160 },
-    { value: 'press', to: 0, by: 160 },
-    { value: 'capsuleOn', to: bar.selected >= 0 ? 1 : 0, by: 400 },
-  )
+  effects.push({ value: 'lift', to: 0, by: 160 }, { value: 'press', to: 0, by: 160 })
+  showCapsule(effects, bar, 400)
 }
 
 /** Moves the lens to a slot, where it settles a moment later. */
@@ -423,15 +435,16 @@ function releaseTouch(
     // Also report a tap on the selected tab, because the tab may be showing one of its chats. The tap then opens the
     // tab's own page.
     if (isOther || !gesture.moved) effects.push({ event: 'chooseTab', index: slot })
-    if (bar.isAndroid && !gesture.moved) return
+    if (bar.isAndroid && !gesture.moved) {
+      if (!isOther) showCapsule(effects, bar, 160)
+      return
+    }
     if (gesture.moved || slot !== bar.selected || at - gesture.downAt >= SHORT_TAP_MS)
       lensHome(gesture, effects, bar, slot, at)
-    else
-      effects.push(
-        { value: 'lift', to: 0, by: 140 },
-        { value: 'press', to: 0, by: 140 },
-        { value: 'capsuleOn', to: 1, by: 200 },
-      )
+    else {
+      effects.push({ value: 'lift', to: 0, by: 140 }, { value: 'press', to: 0, by: 140 })
+      showCapsule(effects, bar, 200)
+    }
   }
 }
 
@@ -452,12 +465,8 @@ function runDueTimers(gesture: TabGesture, effects: TabBarEffect[], bar: TabBarS
     due.longPress = NEVER
     gesture.mode = 'quickJump'
     gesture.openY = gesture.y0
-    if (!bar.isAndroid)
-      effects.push(
-        { value: 'lift', to: 0, by: 120 },
-        { value: 'press', to: 0, by: 120 },
-        { value: 'capsuleOn', to: bar.selected >= 0 ? 1 : 0, by: 160 },
-      )
+    if (!bar.isAndroid) effects.push({ value: 'lift', to: 0, by: 120 }, { value: 'press', to: 0, by: 120 })
+    showCapsule(effects, bar, 160)
     effects.push({ event: 'point', index: gesture.slot }, { event: 'openQuickJump', index: gesture.slot })
   }
   if (due.rest <= at) {

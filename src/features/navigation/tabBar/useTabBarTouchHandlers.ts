@@ -65,16 +65,15 @@ export function useTabBarTouchHandlers(
       if (before !== null && count !== before) dispatch({ kind: 'rejected', at: performance.now() })
     },
   )
-  // Moves the capsule (the highlight behind the selected tab) to the slot of the current page. During a touch and its
-  // animation, the capsule moves too, but its opacity doesn't change, because the lens may be visible instead. The first
-  // run compares with the capsule's actual position, because the page may already have changed.
+  // Moves the capsule (the highlight behind the selected tab) to the slot of the current page, unless the lens is in use.
+  // The first run compares with the capsule's actual position, because the page may already have changed.
   useAnimatedReaction(
     () => snapshot.get().geo.centers[snapshot.get().selected] ?? -1,
     (center, before) => {
-      if ((before ?? motion.capsuleX.get()) === center) return
-      if (center >= 0) animateWithSpring(motion.capsuleX, center, CAPSULE_SPRING, reduceMotion)
       const { mode, due } = gesture.get()
-      if (mode !== 'idle' || due.settle !== Number.POSITIVE_INFINITY) return
+      const isThere = (before ?? motion.capsuleX.get()) === center
+      if (isThere || mode === 'lens' || due.settle !== Number.POSITIVE_INFINITY) return
+      if (center >= 0) animateWithSpring(motion.capsuleX, center, CAPSULE_SPRING, reduceMotion)
       animateWithTiming(motion.capsuleOn, center < 0 ? 0 : 1, center < 0 ? 120 : 160)
     },
   )
