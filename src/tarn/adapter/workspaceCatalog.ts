@@ -129,7 +129,7 @@ export interface Tarnbot extends WithLastMessageTime {
   paused?: boolean
   /** Empty if there is no message yet. */
   lastMessage: string
-  /** True if the user wrote the last message. Absent in lists that an earlier version of the app stored. */
+  /** True if the user wrote last, even if that message has no text. Absent in lists that an earlier version of the app stored. */
   isLastMessageOwn?: boolean
   lastActiveAt: number
   /**

@@ -74,7 +74,7 @@ export function tarnbotStatus(
 export interface LastMessage {
   /** Empty if there are no messages yet. */
   text: string
-  /** True if the user wrote the message. */
+  /** True if the user wrote last, even if that message has no text. */
   isOwn: boolean
 }
 
@@ -124,10 +124,11 @@ const MAX_LINE_CHARS = 400
 export function findLastMessage(
   chatMessages: readonly Pick<ThreadMessage, 'role' | 'text'>[] = [],
 ): LastMessage {
-  const last = chatMessages.findLast(
-    ({ role, text }) => (role === 'assistant' || role === 'user') && text.trim() !== '',
-  )
-  if (!last) return NO_MESSAGE
-  const isOwn = last.role === 'user'
-  return { text: (isOwn ? personText(last.text) : last.text).trim().slice(0, MAX_LINE_CHARS), isOwn }
+  const hasText = ({ role, text }: { role: string; text: string }) =>
+    (role === 'assistant' || role === 'user') && text.trim() !== ''
+  const last = chatMessages.findLast(hasText)
+  const text = last?.role === 'user' ? personText(last.text) : (last?.text ?? '')
+  // The user's last message may consist of files only.
+  const isOwn = chatMessages.findLast(message => message.role === 'user' || hasText(message))?.role === 'user'
+  return { text: text.trim().slice(0, MAX_LINE_CHARS), isOwn }
 }

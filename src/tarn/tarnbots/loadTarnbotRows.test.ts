@@ -216,6 +216,23 @@ test('a row says whether the user wrote its last message, also after a restart',
   expect(shownTarnbots).toMatchObject([{ lastMessage: 'Hello?', isLastMessageOwn: true }])
 })
 
+test.each(['Good morning', ''])(
+  'a photo without text counts as a message from the user (after “%s”)',
+  async reply => {
+    const messages = [
+      { role: 'assistant', text: reply },
+      { role: 'user', text: '' },
+      { role: 'assistant', text: '' },
+    ]
+    computer.link.respond(READ_THREAD, () => ({ thread: { messages } }))
+    setThreads(chat('ada', 1))
+    await readRows()
+    await settle()
+    await readRows()
+    expect(shownTarnbots).toMatchObject([{ lastMessage: reply, isLastMessageOwn: true }])
+  },
+)
+
 test('in the background, where Android stops timers, a Tarnbot that has just finished is reported at once', async () => {
   let coordinatorStatus = 'running'
   computer.link.respond(LIST_SUMMARIES, () => ({ summaries: [summary('ada', { coordinatorStatus })] }))
