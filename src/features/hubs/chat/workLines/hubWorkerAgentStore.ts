@@ -1,9 +1,12 @@
 // Stores the workers that were started from a hub's chat, grouped by user message. A message re-renders only if its own
 // workers have changed.
+import { userRequestOf } from '@/tarn/adapter/activityStatus'
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
+import { isThreadBusy } from '@/tarn/conversation/threadBusyState'
 import type { HubWorkLine } from '@/tarn/hubs/hubWorkerRows'
 import { ListenerSet } from '@/tarn/listeners'
+import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 type HubWorkerList = readonly HubWorkLine[]
@@ -16,10 +19,15 @@ export class HubWorkerAgentStore {
   private workersByMessage: ReadonlyMap<string, HubWorkerList> = new Map()
   private readonly listeners = new ListenerSet()
   private chatId = ''
+  /** The result of `describeWorkerChats` when the workers were last loaded. */
+  private loadedWorkerChats = this.describeWorkerChats()
   private readonly load: LoadHubWorkers
+  private readonly findThread: (id: string) => Thread | undefined
 
-  constructor(load: LoadHubWorkers) {
+  /** `findThread` looks up a chat in the list of chats, from which `load` takes the workers' states. */
+  constructor(load: LoadHubWorkers, findThread: (id: string) => Thread | undefined) {
     this.load = load
+    this.findThread = findThread
   }
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
@@ -35,6 +43,25 @@ export class HubWorkerAgentStore {
     return this.reload()
   }
 
+  /**
+   * Call this when the list of chats changes, because the list may arrive after the hub has reported the change. Steps of
+   * a working agent don't cause a request.
+   */
+  refreshIfWorkerChatsChanged(chatId: string): void {
+    if (this.describeWorkerChats() !== this.loadedWorkerChats) void this.refresh(chatId)
+  }
+
+  /** Returns a text that changes when a worker starts, stops, needs the user or is archived. */
+  private describeWorkerChats(): string {
+    const workers = [...this.workersByMessage.values()].flat()
+    return JSON.stringify(
+      workers.map(({ workerThreadId }) => {
+        const thread = workerThreadId && this.findThread(workerThreadId)
+        return thread && [isThreadBusy(thread), userRequestOf(thread), thread.archivedAt]
+      }),
+    )
+  }
+
   private readonly reload = coalesceCalls(async () => {
     const response = await this.load(this.chatId).catch(() => null)
     if (!response) return
@@ -45,6 +72,7 @@ export class HubWorkerAgentStore {
         return [id, previous && structuralEqual(previous, workers) ? previous : workers]
       }),
     )
+    this.loadedWorkerChats = this.describeWorkerChats()
     this.listeners.notify()
   })
 }

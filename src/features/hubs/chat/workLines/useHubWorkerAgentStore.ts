@@ -8,9 +8,10 @@ import type { UseHubResult } from '../../useHub'
 import { HubWorkerAgentStore } from './hubWorkerAgentStore'
 
 const hubWorkerAgentStoreOf = cachePerHub(
-  (_, command, hubId) =>
+  ({ live }, command, hubId) =>
     new HubWorkerAgentStore(
       async chatId => (await command('projectHubs.workLines', { hubId, chatId })).byMessage,
+      id => live.threads.get(id),
     ),
 )
 
@@ -34,5 +35,9 @@ export function useHubWorkerAgentStore(
   useEffect(() => {
     if (connected && store) return onHubChange(() => void store.refresh(chatId))
   }, [store, connected, chatId, onHubChange])
+  useEffect(() => {
+    if (connected && store && pairing)
+      return adapterFor(pairing).live.onShell(() => store.refreshIfWorkerChatsChanged(chatId))
+  }, [store, connected, chatId, pairing])
   return store
 }

@@ -12,6 +12,7 @@ import {
 import { UserMessageFooterContext } from '@/features/transcript/transcriptContexts'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
 import type { HubWorkLine } from '@/tarn/hubs/hubWorkerRows'
+import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { HubWorkerAgentStore } from './hubWorkerAgentStore'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './ProjectWorkLines'
 
@@ -42,10 +43,13 @@ async function renderChat(
   onOpen: (line: HubWorkLine) => void = noop,
 ) {
   const computer = { told: linesByMessage, away: false }
-  const workerStore = new HubWorkerAgentStore(async () => {
-    if (computer.away) throw new Error('The connection to Tarn dropped. Try again.')
-    return structuredClone(computer.told)
-  })
+  const workerStore = new HubWorkerAgentStore(
+    async () => {
+      if (computer.away) throw new Error('The connection to Tarn dropped. Try again.')
+      return structuredClone(computer.told)
+    },
+    () => undefined,
+  )
   await workerStore.refresh('chat')
   const renderedIds = new Set<string>()
   await renderRows(
@@ -104,6 +108,28 @@ test('several workers can be expanded, and each one opens its chat if it has one
   computer.away = true
   await changeLines({})
   expect(pageText()).toContain('Worker twoFailed')
+})
+
+test("a worker's state is loaded again if the list of chats arrives after the hub has reported the change", async () => {
+  const at = '2027-01-01T10:00:00Z'
+  const latestTurn = { turnId: 'turn', state: 'running', requestedAt: at, completedAt: null as string | null }
+  const thread = { id: 'one', createdAt: at, updatedAt: at, latestTurn } as Thread
+  const threads = new Map([['one', thread]])
+  const load = vi.fn(async () => ({
+    m: [line('one', threads.get('one')?.latestTurn?.completedAt ? 'completed' : 'working')],
+  }))
+  const store = new HubWorkerAgentStore(load, id => threads.get(id))
+  await store.refresh('chat')
+  // The list changes with every step of an agent. That alone must not cause a request.
+  threads.set('one', { ...thread, updatedAt: '2027-01-01T10:00:05Z' })
+  store.refreshIfWorkerChatsChanged('chat')
+  expect(load).toHaveBeenCalledTimes(1)
+
+  threads.set('one', { ...thread, latestTurn: { ...latestTurn, state: 'completed', completedAt: at } })
+  store.refreshIfWorkerChatsChanged('chat')
+  await vi.waitFor(() => expect(store.workersStartedBy('m')).toEqual([line('one', 'completed')]))
+  store.refreshIfWorkerChatsChanged('chat')
+  expect(load).toHaveBeenCalledTimes(2)
 })
 
 test('outside a hub, nothing is added below a message', async () => {
