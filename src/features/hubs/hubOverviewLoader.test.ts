@@ -56,11 +56,17 @@ test('parts that are missing in a response keep their last known values, and err
     throw new ProjectGoneError()
   }
   await loader.refresh()
-  expect(loader.snapshot()).toEqual({
+  const deletedState = {
     overview: { ...fullOverview, name: 'Winter', threads },
     error: 'This project is no longer on your computer.',
     isDeleted: true,
-  })
+  }
+  expect(loader.snapshot()).toEqual(deletedState)
+  answer = () => {
+    throw new Error('Busy')
+  }
+  await loader.refresh()
+  expect(loader.snapshot()).toEqual(deletedState)
 })
 
 test('settings stay unavailable until a retry has read the hub’s configuration', async () => {

@@ -79,11 +79,15 @@ export class HubOverviewLoader {
           isDeleted: false,
         }
       },
-      (failure: unknown): HubOverviewState => ({
-        overview: previous,
-        error: detailedFailure(failure),
-        isDeleted: failure instanceof ProjectGoneError,
-      }),
+      (failure: unknown): HubOverviewState =>
+        // A lost connection doesn't bring a deleted hub back.
+        this.state.isDeleted
+          ? this.state
+          : {
+              overview: previous,
+              error: detailedFailure(failure),
+              isDeleted: failure instanceof ProjectGoneError,
+            },
     )
     this.cancelRetry()
     if (next.error && !next.isDeleted && this.watcherCount > 0) {
