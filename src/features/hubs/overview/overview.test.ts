@@ -78,12 +78,14 @@ test('lists everything that a hub has created, newest first, wherever it is stor
   expect([...groupArtifactsByThread(artifacts).keys()]).toEqual(['worker', 'own'])
 })
 
-test('files with the same name in the libraries of two hubs have separate drafts of edit requests', () => {
+test('each file in the libraries of two hubs has its own draft of an edit request, also after "Save to Space"', () => {
   const draftIds = ['/lamp/library', '/horn/library'].flatMap(libraryRoot => {
     const hub = { coordinatorThreadId: 'own', threads: [], library: [file('plan.md')], libraryRoot }
-    return collectHubArtifacts({ hub, pages: [], outputs: [], files: [] }).map(artifact =>
-      editDraftId(artifactToViewerItem(artifact)),
-    )
+    return collectHubArtifacts({ hub, pages: [], outputs: [], files: [] }).map(artifact => {
+      const draftId = editDraftId(artifactToViewerItem(artifact))
+      expect(editDraftId(artifactToViewerItem(artifact, 'saved-page'))).toBe(draftId)
+      return draftId
+    })
   })
   expect(new Set(draftIds).size).toBe(2)
 })

@@ -24,10 +24,16 @@ export interface SpaceArtifact {
 
 export interface SpaceViewerItem extends SpaceItemReference {
   title?: string
+  /** The library file from which this page was created while the viewer was open. */
+  savedFrom?: SpaceViewerItem
 }
 
-/** Identifies the draft of an edit request. The id of a library file is only unique within its own hub. */
-export const editDraftId = ({ id, file }: SpaceViewerItem): string => (file ? `${id}:${file.root}` : id)
+/**
+ * Identifies the draft of an edit request. The id of a library file is only unique within its own hub. A page that was
+ * just created from a file continues the file's draft.
+ */
+export const editDraftId = ({ id, file, savedFrom }: SpaceViewerItem): string =>
+  savedFrom ? editDraftId(savedFrom) : file ? `${id}:${file.root}` : id
 
 /** `savedPageId` is the id of the page that was created from a library file, if any. */
 export function artifactToViewerItem(artifact: SpaceArtifact, savedPageId?: string): SpaceViewerItem {
@@ -45,6 +51,7 @@ export function artifactToViewerItem(artifact: SpaceArtifact, savedPageId?: stri
     kind,
     source,
     title,
+    ...(savedPageId && { savedFrom: artifactToViewerItem(artifact) }),
     ...(source === 'output' && { output: outputFromArtifact(id, kind, artifact) }),
     ...(isFile && { file: { root: libraryRoot, path: relativePath } }),
   }
