@@ -106,6 +106,27 @@ test('a hub can be renamed before the lists have arrived, for example after a co
   await vi.waitFor(async () => expect(await listHubNames()).toContain('Wharf'), WAIT_OPTIONS)
 })
 
+test('"Home" can’t be linked as a repository, even if it still has the kind "project"', async () => {
+  const hubId = await createHub('Pier')
+  await adapter.workspacePaths()
+  const linkableIds = async () =>
+    (await callMethod('projectHubs.overview', { hubId })).availableProjects.map(({ id }) => id)
+  await desktop.request('orchestration.dispatchCommand', {
+    type: 'project.meta.update',
+    projectId: 'project-home',
+    kind: 'project',
+    commandId: 'unmark-home',
+  })
+  await vi.waitFor(
+    () => expect(adapter.live.projects.get('project-home')?.kind).toBe('project'),
+    WAIT_OPTIONS,
+  )
+  expect(await linkableIds()).not.toContain('project-home')
+  // If it was linked before, the user can still unlink it.
+  await callMethod('projectHubs.linkProject', { hubId, linkedProjectId: 'project-home' })
+  expect(await linkableIds()).toContain('project-home')
+})
+
 test('lists workers below the message that started them, and reports a worker that waits for the user', async () => {
   const hubId = await createHub('Dock')
   const [project] = (await callMethod('workspace.list', {})).projects

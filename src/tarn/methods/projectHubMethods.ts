@@ -29,6 +29,7 @@ import { groupWorkersByMessageId, type HubWorkLine, legacyHubWorkItemShape } fro
 import { deliveryStatus, PartialFailureError, ProjectGoneError, TarnRpcError } from '../link/requestErrors'
 import type { EmptyResponse, RequestOptionsWithTimeout } from '../link/validatedRequests'
 import type { ModelSelection, Thread } from '../live/projectAndThreadRecords'
+import { isOrdinaryProject } from '../projects/chatHomeProject'
 import {
   ifAbsent,
   list,
@@ -192,8 +193,13 @@ export const projectHubsModule = {
         fault,
         linkedProjects: linkedIds.map(toLinkableProject),
         availableProjects: [...live.projects.values()]
-          .filter(({ id, kind }) => id !== hubId && kind !== 'group' && kind !== 'chat')
-          .map(({ id }) => ({ ...toLinkableProject(id), linked: linkedIds.includes(id) })),
+          .map(project => ({ project, linked: linkedIds.includes(project.id) }))
+          // Any linked project stays in the list, so that the user can unlink it.
+          .filter(
+            ({ project, linked }) =>
+              project.id !== hubId && (linked || isOrdinaryProject(project, computer.folders.paths)),
+          )
+          .map(({ project, linked }) => ({ ...toLinkableProject(project.id), linked })),
         threads: threads.map(thread => ({ ...thread, pinned: live.pinnedThreadIds.has(thread.id) })),
         workers,
         library: isUnavailable(library) ? library : libraryItems(hubId, library.entries),
