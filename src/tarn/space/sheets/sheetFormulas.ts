@@ -29,6 +29,11 @@ const REFERENCE_OR_RANGE = /\$?[A-Za-z]{1,3}\$?[1-9]\d*(?:\s*:\s*\$?[A-Za-z]{1,3
 const NUMBER = /\d+\.?\d*|\.\d+/y
 const FUNCTION = /([A-Za-z]+)\s*\(/y
 const NUMBER_TEXT = /^-?(?:\d+\.?\d*|\.\d+)$/
+const CURRENCY_SIGN = /\s*[$€£¥￥₹₩]\s*/
+/** Matches any amount with a currency sign, such as "$1,200", "12,50 €", "($5)" or "$3k". */
+const AMOUNT_TEXT = /^(?=.*\d)[\d.,\s()+−'’kmb-]*[$€£¥￥₹₩][\d.,\s()+−'’kmb-]*$/i
+/** Doesn't match "12,50" and "1.200", because the comma would be the decimal point there. */
+const AMOUNT_NUMBER = /^-?(?:\d{1,3}(?:,\d{2,3})*,\d{3}|\d+)(?:\.\d\d?)?$/
 
 export interface CellPosition {
   row: number
@@ -104,8 +109,8 @@ interface RangeTotal {
 const IN_PROGRESS = 1
 const DONE = 2
 /**
- * The formula isn't supported. A total that includes this cell has no value, because a total without the cell would be
- * wrong.
+ * The formula, or the format of an amount, isn't supported. A total that includes this cell has no value, because a
+ * total without the cell would be wrong.
  */
 const UNSUPPORTED = 3
 
@@ -145,8 +150,10 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
     const cell = table[at]
     const formula = cell && (cell.v ?? null) === null ? cellFormula(cell) : null
     if (formula === null) {
-      states[at] = DONE
       if (cell) values[at] = parseCellNumber(cell.v)
+      const isUnreadAmount =
+        Number.isNaN(values[at]) && typeof cell?.v === 'string' && AMOUNT_TEXT.test(cell.v)
+      states[at] = isUnreadAmount ? UNSUPPORTED : DONE
     }
     return formula
   }
@@ -421,11 +428,16 @@ const FUNCTIONS = new Map<string, (stats: NumberStats) => number>([
   ['MAX', stats => stats.max],
 ])
 
-/** Reads the number in a cell. All commas are removed, as in "1,200", because a comma is never a decimal point. */
+/**
+ * Reads the number in a cell. All commas are removed, as in "1,200", because a comma is never a decimal point. Amounts
+ * with a currency sign count as numbers, because totals would otherwise leave them out.
+ */
 function parseCellNumber(value: unknown): number {
   if (typeof value === 'number') return value
   if (typeof value !== 'string') return NO_VALUE
-  const digits = value.trim().replaceAll(',', '')
+  const text = value.trim()
+  const amount = text.replace(CURRENCY_SIGN, '')
+  const digits = (AMOUNT_NUMBER.test(amount) ? amount : text).replaceAll(',', '')
   return NUMBER_TEXT.test(digits) ? Number(digits) : NO_VALUE
 }
 

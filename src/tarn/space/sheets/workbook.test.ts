@@ -101,7 +101,8 @@ describe('formulas', () => {
 
   test.each([
     ['10%', '=A1*B1', '=SUM(C1,A1)'],
-    ['$1,200', '=A1+B1', '=SUM(C1,A1)'],
+    ['$1,200', '=A1+B1', '1400'],
+    ['12,50 €', '=A1+B1', '=SUM(C1,A1)'],
     [true, '=A1*B1', '=SUM(C1,A1)'],
     [' ', '=A1*B1', '100'],
     ['n/a', '=A1*B1', '100'],
@@ -113,6 +114,22 @@ describe('formulas', () => {
   ])('a total over a formula that reads %j with %s shows %s', (B1, C1, expectedText) => {
     const { headers } = parseSheetFromContent(sheetJson({ A1: 100, B1, C1, D1: '=SUM(C1,A1)' }))
     expect(headers[3]).toBe(expectedText)
+  })
+
+  test.each([
+    ['$1,200', '1700'],
+    ['-$1,200.50', '-700.5'],
+    ['$-1200', '-700'],
+    ['1200 €', '1700'],
+    ['₹1,20,000', '120500'],
+    ['$', '500'],
+    ['Week 1', '500'],
+    // A total without these amounts would be wrong.
+    ['12,50 €', '=SUM(A1:B1)'],
+    ['1.200 €', '=SUM(A1:B1)'],
+    ['($1,200)', '=SUM(A1:B1)'],
+  ])('the total of %s and 500 is %s', (A1, total) => {
+    expect(parseSheetFromContent(sheetJson({ A1, B1: 500, C1: '=SUM(A1:B1)' })).headers[2]).toBe(total)
   })
 
   test('a total includes cells that had no value yet when another total read the same range', () => {
