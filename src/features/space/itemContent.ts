@@ -62,10 +62,27 @@ export async function fetchSpaceItemContent(
 }
 
 /**
+ * Returns the current content of an item that was loaded before, and avoids loading it again. The data of slides,
+ * sheets, boards and designs can change without a new revision of their page. It can be large, so it is only read again
+ * if `shouldReadData` is true.
+ */
+export async function updateSpaceItemContent(
+  command: RunCommand,
+  item: SpaceItemReference,
+  content: SpaceItemContent,
+  shouldReadData: boolean,
+): Promise<SpaceItemContent> {
+  if (!(await isItemUnchanged(command, item, content).catch(() => false)))
+    return fetchSpaceItemContent(command, item)
+  if (!shouldReadData || !content.typed || item.source === 'app') return content
+  return { ...content, typed: await command('pageTypes.read', { pageId: item.id }) }
+}
+
+/**
  * Checks with a small request whether an item is unchanged since it was loaded. Returns false if this is unknown, or if
  * the check would take as long as loading the item.
  */
-export async function isItemUnchanged(
+async function isItemUnchanged(
   command: RunCommand,
   { id, source }: SpaceItemReference,
   { page, drafts }: SpaceItemContent,

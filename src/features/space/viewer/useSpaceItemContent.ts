@@ -3,16 +3,17 @@ import { useMemo } from 'react'
 import { CachedQuery, queryCacheOf } from '@/features/connection/cachedQuery'
 import { usePerPairingCache } from '@/features/connection/pairingCache'
 import { reportRefusal } from '@/features/connection/reportRefusal'
-import { useConnection } from '@/features/connection/useConnection'
+import { useConnection, useIsComputerConnected } from '@/features/connection/useConnection'
 import { usePolling } from '@/features/connection/usePolledQuery'
 import { useStableQuery } from '@/features/connection/useStableQuery'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { useWhileVisible } from '@/ui/activity/useWhileVisible'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import {
   fetchSpaceItemContent,
-  isItemUnchanged,
   type SpaceItemContent,
   type SpaceItemReference,
+  updateSpaceItemContent,
 } from '../itemContent'
 
 export function useSpaceItemContent(item: SpaceItemReference) {
@@ -21,16 +22,21 @@ export function useSpaceItemContent(item: SpaceItemReference) {
   const queryKey = JSON.stringify(['item', source, id, kind, file])
   const cachedQuery = usePerPairingCache(queryCacheOf).getOrCreate(queryKey, () => {
     const query: CachedQuery<SpaceItemContent> = new CachedQuery(
-      async ({ forceReload = false }: { forceReload?: boolean }) => {
+      async ({ forceReload = false, isOpening = false }: { forceReload?: boolean; isOpening?: boolean }) => {
         const { data } = query.snapshot()
-        const isUnchanged =
-          data && !forceReload && (await isItemUnchanged(command, item, data).catch(() => false))
-        return isUnchanged ? data : fetchSpaceItemContent(command, item)
+        return data && !forceReload
+          ? updateSpaceItemContent(command, item, data, isOpening)
+          : fetchSpaceItemContent(command, item)
       },
       output ? { output, drafts: [] } : null,
     )
     return query
   })
+  // This must be called before `useStableQuery`, which then waits for this request instead of sending its own.
+  useWhileVisible(() => {
+    if (cachedQuery.snapshot().data?.typed) void cachedQuery.refresh({ isOpening: true })
+    return () => {}
+  }, useIsComputerConnected() || null)
   const result = useStableQuery(cachedQuery)
   const { data, newest, showNewest } = result
   // Show the latest drafts (changes that agents suggest) immediately. They are separate from the text, so they don't
