@@ -29,11 +29,12 @@ const REFERENCE_OR_RANGE = /\$?[A-Za-z]{1,3}\$?[1-9]\d*(?:\s*:\s*\$?[A-Za-z]{1,3
 const NUMBER = /\d+\.?\d*|\.\d+/y
 const FUNCTION = /([A-Za-z]+)\s*\(/y
 const NUMBER_TEXT = /^-?(?:\d+\.?\d*|\.\d+)$/
-const CURRENCY_SIGN = /\s*[$€£¥￥₹₩]\s*/
+/** Matches the currency sign at the start or end of a text, and the minus before it. */
+const CURRENCY_SIGN = /^(-?)\s*[$€£¥￥₹₩]\s*|\s?[$€£¥￥₹₩]$/
 /** Matches any amount with a currency sign, such as "$1,200", "12,50 €", "($5)" or "$3k". */
 const AMOUNT_TEXT = /^(?=.*\d)[\d.,\s()+−'’kmb-]*[$€£¥￥₹₩][\d.,\s()+−'’kmb-]*$/i
 /** Doesn't match "12,50" and "1.200", because the comma would be the decimal point there. */
-const AMOUNT_NUMBER = /^-?(?:\d{1,3}(?:,\d{2,3})*,\d{3}|\d+)(?:\.\d\d?)?$/
+const AMOUNT_NUMBER = /^-?(?:(?:\d{1,3}(?:,\d{2,3})*,\d{3}|\d+)(?:\.\d\d?)?|0?\.\d+)$/
 
 export interface CellPosition {
   row: number
@@ -436,7 +437,7 @@ function parseCellNumber(value: unknown): number {
   if (typeof value === 'number') return value
   if (typeof value !== 'string') return NO_VALUE
   const text = value.trim()
-  const amount = text.replace(CURRENCY_SIGN, '')
+  const amount = text.replace(CURRENCY_SIGN, '$1')
   const digits = (AMOUNT_NUMBER.test(amount) ? amount : text).replaceAll(',', '')
   return NUMBER_TEXT.test(digits) ? Number(digits) : NO_VALUE
 }

@@ -120,13 +120,16 @@ describe('formulas', () => {
     ['$1,200', '1700'],
     ['-$1,200.50', '-700.5'],
     ['$-1200', '-700'],
+    ['- $1,200', '-700'],
     ['1200 €', '1700'],
     ['₹1,20,000', '120500'],
+    ['$0.0035', '500.0035'],
     ['$', '500'],
     ['Week 1', '500'],
     // A total without these amounts would be wrong.
     ['12,50 €', '=SUM(A1:B1)'],
     ['1.200 €', '=SUM(A1:B1)'],
+    ['10€50', '=SUM(A1:B1)'],
     ['($1,200)', '=SUM(A1:B1)'],
   ])('the total of %s and 500 is %s', (A1, total) => {
     expect(parseSheetFromContent(sheetJson({ A1, B1: 500, C1: '=SUM(A1:B1)' })).headers[2]).toBe(total)
