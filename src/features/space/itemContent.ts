@@ -62,9 +62,15 @@ export async function fetchSpaceItemContent(
 }
 
 /**
- * Returns the current content of an item that was loaded before, and avoids loading it again. The data of slides,
- * sheets, boards and designs can change without a new revision of their page. It can be large, so it is only read again
- * if `shouldReadData` is true.
+ * True for slides, sheets, boards and designs, even if they have no data yet. Their data can change without a new
+ * revision of their page.
+ */
+export const hasSeparateData = ({ source }: SpaceItemReference, content: SpaceItemContent | null): boolean =>
+  source !== 'app' && isTypedItemKind(content?.page?.page.kind)
+
+/**
+ * Returns the current content of an item that was loaded before, and avoids loading it again. Separate data can be
+ * large, so it is only read again if `shouldReadData` is true.
  */
 export async function updateSpaceItemContent(
   command: RunCommand,
@@ -72,10 +78,10 @@ export async function updateSpaceItemContent(
   content: SpaceItemContent,
   shouldReadData: boolean,
 ): Promise<SpaceItemContent> {
-  if (!(await isItemUnchanged(command, item, content).catch(() => false)))
-    return fetchSpaceItemContent(command, item)
-  if (!shouldReadData || !content.typed || item.source === 'app') return content
-  return { ...content, typed: await command('pageTypes.read', { pageId: item.id }) }
+  const isUnchanged = await isItemUnchanged(command, item, content).catch(() => false)
+  const isDataNeeded = shouldReadData && hasSeparateData(item, content)
+  if (!isUnchanged || (isDataNeeded && !content.typed)) return fetchSpaceItemContent(command, item)
+  return isDataNeeded ? { ...content, typed: await command('pageTypes.read', { pageId: item.id }) } : content
 }
 
 /**

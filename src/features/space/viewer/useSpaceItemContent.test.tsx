@@ -3,6 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { ConnectionContext } from '@/features/connection/useConnection'
+import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import { useSpaceItemContent } from './useSpaceItemContent'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -23,12 +24,13 @@ function Slides() {
 test('slides that changed without a new revision of their page are shown when the page opens again', async () => {
   vi.useFakeTimers()
   const page = { id: 'p', title: 'Tides', kind: 'slides', revision: 3 }
-  let data = 'old'
+  let data: string | null = null
   let isBusy = false
   const requests: string[] = []
   const command = async (name: string) => {
     requests.push(name)
     if (name === 'pageTypes.read' && isBusy) throw new Error('Busy')
+    if (name === 'pageTypes.read' && data === null) throw new ComputerReportedError('No data', 'NOT_FOUND')
     return {
       'pages.read': { page, content: '' },
       'pageTypes.read': { page, kind: 'slides', data },
@@ -51,6 +53,11 @@ test('slides that changed without a new revision of their page are shown when th
     )
     return () => act(async () => root.unmount())
   }
+  const closeEmpty = await open()
+  expect(shown.at(-1)).toEqual([undefined, false])
+  await closeEmpty()
+
+  data = 'old'
   const close = await open()
   expect(shown.at(-1)).toEqual(['old', false])
   expect(requests.filter(name => name === 'pageTypes.read')).toHaveLength(1)
@@ -68,9 +75,14 @@ test('slides that changed without a new revision of their page are shown when th
   expect(requests.filter(name => name === 'pages.versions').length).toBeGreaterThan(2)
   await closeAgain()
 
+  data = 'newest'
   isBusy = true
   const closeLast = await open()
   expect(shown.at(-1)).toEqual(['new', false])
+  isBusy = false
+  await act(() => vi.advanceTimersByTimeAsync(15_000))
+  // The user may be reading, so the page only offers to show the newer version.
+  expect(shown.at(-1)).toEqual(['new', true])
   await closeLast()
   vi.useRealTimers()
 })

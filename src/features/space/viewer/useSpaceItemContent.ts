@@ -11,6 +11,7 @@ import { useWhileVisible } from '@/ui/activity/useWhileVisible'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import {
   fetchSpaceItemContent,
+  hasSeparateData,
   type SpaceItemContent,
   type SpaceItemReference,
   updateSpaceItemContent,
@@ -21,12 +22,17 @@ export function useSpaceItemContent(item: SpaceItemReference) {
   const { id, kind, source, output, file } = item
   const queryKey = JSON.stringify(['item', source, id, kind, file])
   const cachedQuery = usePerPairingCache(queryCacheOf).getOrCreate(queryKey, () => {
+    /** Stays true after a failed request, so that the next one reads the data. */
+    let shouldReadData = false
     const query: CachedQuery<SpaceItemContent> = new CachedQuery(
       async ({ forceReload = false, isOpening = false }: { forceReload?: boolean; isOpening?: boolean }) => {
         const { data } = query.snapshot()
-        return data && !forceReload
-          ? updateSpaceItemContent(command, item, data, isOpening)
-          : fetchSpaceItemContent(command, item)
+        shouldReadData ||= isOpening
+        const content = await (data && !forceReload
+          ? updateSpaceItemContent(command, item, data, shouldReadData)
+          : fetchSpaceItemContent(command, item))
+        shouldReadData = false
+        return content
       },
       output ? { output, drafts: [] } : null,
     )
@@ -34,7 +40,7 @@ export function useSpaceItemContent(item: SpaceItemReference) {
   })
   // This must be called before `useStableQuery`, which then waits for this request instead of sending its own.
   useWhileVisible(() => {
-    if (cachedQuery.snapshot().data?.typed) void cachedQuery.refresh({ isOpening: true })
+    if (hasSeparateData(item, cachedQuery.snapshot().data)) void cachedQuery.refresh({ isOpening: true })
     return () => {}
   }, useIsComputerConnected() || null)
   const result = useStableQuery(cachedQuery)
