@@ -31,8 +31,11 @@ const FUNCTION = /([A-Za-z]+)\s*\(/y
 const NUMBER_TEXT = /^-?(?:\d+\.?\d*|\.\d+)$/
 /** Matches the currency sign at the start or end of a text, and the minus before it. */
 const CURRENCY_SIGN = /^(-?)\s*[$€£¥￥₹₩]\s*|\s?[$€£¥￥₹₩]$/
-/** Matches any amount with a currency sign, such as "$1,200", "12,50 €", "($5)" or "$3k". */
-const AMOUNT_TEXT = /^(?=.*\d)[\d.,\s()+−'’kmb-]*[$€£¥￥₹₩][\d.,\s()+−'’kmb-]*$/i
+/**
+ * Matches an amount with a currency sign, such as "$1,200", "12,50€", "($5)" or "$3k", but not a label, such as
+ * "2024($)" or "$50-100". The text must not contain spaces.
+ */
+const AMOUNT_TEXT = /^[(+−-]?(?:[$€£¥￥₹₩][(+−-]?[\d.,'’]*\d[kmb]?|[\d.,'’]*\d[kmb]?[$€£¥￥₹₩]\d*)\)?$/i
 /** Doesn't match "12,50" and "1.200", because the comma would be the decimal point there. */
 const AMOUNT_NUMBER = /^-?(?:(?:\d{1,3}(?:,\d{2,3})*,\d{3}|\d+)(?:\.\d\d?)?|0?\.\d+)$/
 
@@ -153,7 +156,7 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
     if (formula === null) {
       if (cell) values[at] = parseCellNumber(cell.v)
       const isUnreadAmount =
-        Number.isNaN(values[at]) && typeof cell?.v === 'string' && AMOUNT_TEXT.test(cell.v)
+        Number.isNaN(values[at]) && typeof cell?.v === 'string' && AMOUNT_TEXT.test(cell.v.replace(/\s/g, ''))
       states[at] = isUnreadAmount ? UNSUPPORTED : DONE
     }
     return formula

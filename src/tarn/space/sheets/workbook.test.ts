@@ -126,11 +126,17 @@ describe('formulas', () => {
     ['$0.0035', '500.0035'],
     ['$', '500'],
     ['Week 1', '500'],
+    ['2024 ($)', '500'],
+    ['$50-100', '500'],
     // A total without these amounts would be wrong.
     ['12,50 €', '=SUM(A1:B1)'],
     ['1.200 €', '=SUM(A1:B1)'],
     ['10€50', '=SUM(A1:B1)'],
+    ['1 200,50 €', '=SUM(A1:B1)'],
     ['($1,200)', '=SUM(A1:B1)'],
+    ['$(1,200)', '=SUM(A1:B1)'],
+    ['-$3k', '=SUM(A1:B1)'],
+    ['1.5 M€', '=SUM(A1:B1)'],
   ])('the total of %s and 500 is %s', (A1, total) => {
     expect(parseSheetFromContent(sheetJson({ A1, B1: 500, C1: '=SUM(A1:B1)' })).headers[2]).toBe(total)
   })
