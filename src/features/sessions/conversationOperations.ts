@@ -170,19 +170,19 @@ function attachmentParams(attachments: readonly Attachment[]) {
 async function stopWork(services: SharedWorkspaceServices, id: string): Promise<void> {
   const { conversations, stoppingChats } = services
   const isStillPaired = services.trackStillPaired()
+  let cancelTimer = () => {}
+  const cancelCheck = () => cancelTimer()
   const isStillBusy = async () => {
     await refreshConversation(services, id)
-    return conversations.getState(id).busy && isStillPaired()
+    return stoppingChats.get(id) === cancelCheck && conversations.getState(id).busy && isStillPaired()
   }
   stoppingChats.get(id)?.()
-  stoppingChats.delete(id)
+  // Set this before the computer responds, because the user may send a message in the meantime.
+  stoppingChats.set(id, cancelCheck)
   await services.sendCommand('session.cancel', { conversationId: id })
   if (!(await isStillBusy())) return
-  const settle = async () => {
-    const isBusy = await isStillBusy()
-    const isWanted = stoppingChats.get(id) === stopWaiting
-    if (isWanted) stoppingChats.delete(id)
-    if (!isWanted || !isBusy) return
+  cancelTimer = services.runAfterDelay(STOP_SETTLE_MS, async () => {
+    if (!(await isStillBusy())) return
     // The agent was told to stop, so show it as idle, even if the event that ends its last turn is missing.
     const { turns } = conversations.getState(id)
     conversations.updateState(id, {
@@ -190,9 +190,7 @@ async function stopWork(services: SharedWorkspaceServices, id: string): Promise<
       pending: [],
       turns: turns && sameList(turns, turns.map(withoutLiveHeaders)),
     })
-  }
-  const stopWaiting = services.runAfterDelay(STOP_SETTLE_MS, settle)
-  stoppingChats.set(id, stopWaiting)
+  })
 }
 
 function withoutLiveHeaders(turn: Turn): Turn {

@@ -287,14 +287,24 @@ test('an agent that was told to stop soon stops looking busy', async () => {
   expect([status().busy, live()]).toEqual([true, true])
 })
 
-test('a message sent right after a stop shows at once, and so does the work on it', async () => {
-  await open(chat(10, working))
-  await workspace().value().stop('chat')
-  say('Do this instead', 'instead')
-  await phone.clock.advance(450)
-  expect(status().busy).toBe(true)
-  expect(turnIds().at(-1)).toBe('pending:instead')
-})
+test.each([0, 1000, 3000, 5500])(
+  'a message sent right after a stop stays on screen, and so does the work on it, if the computer confirms the stop after %i ms',
+  async confirmedAfterMs => {
+    const { clock, computer } = phone
+    await open(chat(10, working))
+    computer.link.respond('orchestration.dispatchCommand', payload => {
+      const isStop = JSON.stringify(payload).includes('thread.turn.interrupt')
+      return new Promise(resolve => clock.after(isStop ? confirmedAfterMs : 0, () => resolve('taken')))
+    })
+    void workspace().value().stop('chat')
+    await clock.advance(10)
+    void say('Do this instead', 'instead')
+    for (const ms of [confirmedAfterMs, 1000]) {
+      await clock.advance(ms)
+      expect([status().busy, turnIds().at(-1)]).toEqual([true, 'pending:instead'])
+    }
+  },
+)
 
 describe('the screen', () => {
   const watched = () =>

@@ -50,7 +50,10 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
   readonly startGrace = new Map<string, number>()
   /** Chats that are being created. Each promise resolves to false if the chat was certainly not created. */
   readonly startingChats = new Map<string, Promise<boolean>>()
-  /** Chats that were told to stop, each with a function that cancels the check whether they have stopped. */
+  /**
+   * Chats that the user has stopped without sending a message since, each with a function that cancels the check whether
+   * its agent has really stopped.
+   */
   readonly stoppingChats = new Map<string, Stop>()
   private readonly timers = new Set<Stop>()
   private readonly dependencies: WorkspaceDependencies
