@@ -306,6 +306,32 @@ test.each([0, 1000, 3000, 5500])(
   },
 )
 
+test("a stop whose response was lost doesn't end the work on the user's next message", async () => {
+  const { clock, computer } = phone
+  await open(chat(10, working))
+  const reportTurn = (turnId: string, latestUserMessageAt: string) => {
+    const latestTurn = { turnId, state: 'running', requestedAt: latestUserMessageAt, completedAt: null }
+    const session = { status: 'running', activeTurnId: turnId }
+    computer.setLists(
+      [sampleProject({ id: 'shop' })],
+      [chat(0, { session, latestTurn, latestUserMessageAt })],
+    )
+  }
+  reportTurn('t9', new Date(clock.now() - 60_000).toISOString())
+  computer.link.respond('orchestration.dispatchCommand', payload =>
+    JSON.stringify(payload).includes('thread.turn.interrupt') ? new Promise(() => {}) : 'taken',
+  )
+  void workspace().value().stop('chat')
+  await clock.advance(1000)
+  void say('Do this instead', 'instead')
+  await clock.advance(5000)
+  reportTurn('t10', new Date(clock.now()).toISOString())
+  computer.switchConnection()
+  await clock.advance(10_000)
+  expect(computer.commands).toMatchObject([{ type: 'thread.turn.interrupt' }, { type: 'thread.turn.start' }])
+  expect(status().busy).toBe(true)
+})
+
 describe('the screen', () => {
   const watched = () =>
     phone.computer.link.openStreams('orchestration.subscribeThread').map(each => each.payload)

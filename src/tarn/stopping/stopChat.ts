@@ -9,6 +9,8 @@ import {
 } from '../adapter/pendingStops'
 import { deliveryStatus } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
+import type { Thread } from '../live/projectAndThreadRecords'
+import { QUEUED_START_MS } from './stopEverything'
 
 /** `pressedAt` is only set for a stop that was pressed before the app was restarted. */
 export function stopChat(
@@ -19,21 +21,28 @@ export function stopChat(
   const { link, phone } = computer
   const isSentNow = link.currentState === 'open' && pressedAt === undefined
   const at = pressedAt ?? phone.clock.now()
-  return pendingStopRequestsOf(computer).requestStop(
-    stopRequestKey('chat', conversationId),
-    at,
-    async attempt => {
-      if ((attempt.isLate || !isSentNow) && (await isWorkOver(computer, conversationId, at, attempt))) return
-      try {
-        await computer.core('session.cancel', { conversationId }, phone.newId())
-      } catch (failure) {
-        // The computer also refuses if the chat no longer exists or its agent is idle. In both cases, the chat counts
-        // as stopped.
-        if (deliveryStatus(failure) !== 'refused' || (await isWorking(computer, conversationId)))
-          throw failure
-      }
-    },
-  )
+  const stops = pendingStopRequestsOf(computer)
+  /** The chat as it was when the stop was first sent. */
+  let chatToStop: Promise<Thread | undefined> | null = null
+  return stops.requestStop(stopRequestKey('chat', conversationId), at, async attempt => {
+    if ((attempt.isLate || !isSentNow) && (await isWorkOver(computer, conversationId, at, attempt))) return
+    // Perhaps only the response to the last attempt was lost. Don't stop the work on a message that was sent since.
+    // Right after the tap, nobody has sent one yet, so don't wait for the lists.
+    if (chatToStop && (stops.lastStartAt >= at || phone.clock.now() - at > QUEUED_START_MS)) {
+      await attempt.whenListsSynced()
+      const isOver = hasNewerWork(await chatToStop, await syncedChat(computer, conversationId))
+      if (!attempt.isLatest()) throw new Error('It was sent again.')
+      if (isOver) return
+    }
+    chatToStop ??= syncedChat(computer, conversationId)
+    try {
+      await computer.core('session.cancel', { conversationId }, phone.newId())
+    } catch (failure) {
+      // The computer also refuses if the chat no longer exists or its agent is idle. In both cases, the chat counts
+      // as stopped.
+      if (deliveryStatus(failure) !== 'refused' || (await isWorking(computer, conversationId))) throw failure
+    }
+  })
 }
 
 async function isWorkOver(
@@ -48,6 +57,29 @@ async function isWorkOver(
   const thread = live.threads.get(await computer.threadIdFor(id))
   return !thread || !isBusy(thread, phone.clock.now()) || hasWorkBegunAfterStop(at, thread, phone)
 }
+
+/** Summary of the chat. Undefined if the lists aren't up to date. */
+const syncedChat = (computer: ComputerClient, id: string): Promise<Thread | undefined> =>
+  computer.threadIdFor(id).then(
+    threadId => computer.live.threadSummaryIfSynced(threadId),
+    () => undefined,
+  )
+
+/**
+ * Whether the turn that was to be stopped is over, and a message was sent since. Without a newer message, another turn
+ * was already queued when the user tapped "Stop", and has to end, too.
+ */
+function hasNewerWork(before: Thread | undefined, now: Thread | undefined): boolean {
+  const turnToStop = before && runningTurnId(before)
+  return (
+    !!turnToStop &&
+    !!now &&
+    runningTurnId(now) !== turnToStop &&
+    now.latestUserMessageAt !== before.latestUserMessageAt
+  )
+}
+
+const runningTurnId = ({ latestTurn }: Thread) => (latestTurn?.completedAt ? undefined : latestTurn?.turnId)
 
 async function isWorking(computer: ComputerClient, id: string): Promise<boolean> {
   const thread = computer.live.threads.get(await computer.threadIdFor(id))

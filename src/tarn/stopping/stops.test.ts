@@ -39,7 +39,7 @@ function setRunningTurns(turns: Record<string, string>, requestedAt = at(-60_000
       completedAt: null,
     }
     const session = { status: 'running', activeTurnId: turnId }
-    return sampleThread({ id, projectId: 'shop', latestTurn, session })
+    return sampleThread({ id, projectId: 'shop', latestTurn, session, latestUserMessageAt })
   })
   computer.setLists([sampleProject({ id: 'shop' })], threads)
 }
@@ -103,6 +103,36 @@ test("a late stop doesn't end work that began since, also if the link broke as i
     }
 })
 
+test.each([
+  ['is sent again if the turn is still running', 'one', '', 2],
+  ['is sent again if a turn is running that was queued before the stop', 'two', '', 2],
+  ["isn't sent again if the agent is working on a newer message", 'two', 'lamp', 1],
+])('a stop whose response was lost %s', async (_, turn, messagedId, sentCount) => {
+  computer.link.respond('orchestration.dispatchCommand', () => new Promise(() => {}))
+  void stopLamp()
+  await computer.clock.advance(5000)
+  setRunningTurns({ lamp: turn }, at(), messagedId)
+  computer.switchConnection()
+  await settle()
+  expect(interruptedThreads()).toHaveLength(sentCount)
+  expect(stopState()).toBe(sentCount === 1 ? undefined : 'stopping')
+  // A new tap is sent immediately, whatever is running.
+  void stopLamp()
+  await settle()
+  expect(interruptedThreads()).toHaveLength(sentCount + 1)
+  expect(stopState()).toBe('stopping')
+})
+
+test('a stop is sent again immediately if the connection is replaced right after the tap', async () => {
+  computer.link.respond('orchestration.dispatchCommand', () => new Promise(() => {}))
+  void stopLamp()
+  await computer.clock.advance(1000)
+  // The lists haven't arrived over the new connection.
+  computer.link.switchConnection()
+  await settle()
+  expect(interruptedThreads()).toHaveLength(2)
+})
+
 test("a stop of a group chat that arrives minutes late doesn't end what was requested since", async () => {
   const ended: unknown[] = []
   computer.link.respond('tarnbotRoom.cancel', payload => ended.push(payload))
@@ -148,7 +178,7 @@ test("a lost response and a refusal don't confirm a stop", async () => {
   await settle()
   expect(stopState()).toBe('stopping')
   failure = new Error('Not now')
-  computer.link.switchConnection()
+  computer.switchConnection()
   await settle()
   expect(stopState()).toBe('unconfirmed')
   failure = null
