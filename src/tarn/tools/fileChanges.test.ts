@@ -28,6 +28,25 @@ test('shows only the start of very long texts, but counts every line', () => {
   expect([additions, deletions]).toEqual([201, 201])
 })
 
+test('shows a small change in a very long text with a few lines around it', () => {
+  const words = Array.from({ length: 300 }, (_, index) => `line ${index + 1}`)
+  const changeLine = (index: number, ...replacement: string[]) =>
+    buildLineUnifiedDiff('x', words.join('\n'), words.toSpliced(index, 1, ...replacement).join('\n'))
+  expect(changeLine(149, 'new', 'newer')).toEqual({
+    diff: lines(
+      ...['--- a/x', '+++ b/x', '@@ -147,7 +147,8 @@', ' line 147', ' line 148', ' line 149'],
+      ...['-line 150', '+new', '+newer', ' line 151', ' line 152', ' line 153'],
+    ),
+    additions: 2,
+    deletions: 1,
+  })
+  expect(changeLine(0).diff).toContain(lines('@@ -1,4 +1,3 @@', '-line 1', ' line 2', ' line 3', ' line 4'))
+  expect(changeLine(299, 'line 299').diff).toMatch(/@@ -297,4 \+297,4 @@\n(?: .*\n){3}-line 300\n\+line 299$/)
+  // Equal lines at both ends must not be counted twice.
+  const same = (count: number) => Array.from({ length: count }, () => 'a').join('\n')
+  expect(buildLineUnifiedDiff('x', same(300), same(299))).toMatchObject({ additions: 0, deletions: 1 })
+})
+
 test('splits a patch into files', () => {
   const patch = lines(
     'a note',

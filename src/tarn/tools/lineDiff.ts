@@ -12,6 +12,8 @@ interface DiffWithCounts {
 /** Maximum number of old lines multiplied by new lines. Comparing longer texts would block the screen. */
 const MAX_LINE_PAIRS = 40_000
 const MAX_UNALIGNED_LINES = 120
+/** Number of unchanged lines before and after the changes, if the texts are too long to show completely. */
+const CONTEXT_LINES = 3
 
 export function countDiffStats(diff: string): Pick<DiffWithCounts, 'additions' | 'deletions'> {
   const { added, removed } = linesChangedByDiff(diff)
@@ -40,8 +42,8 @@ export function linesChangedByDiff(diff: string): { added: string[]; removed: st
 }
 
 /**
- * Builds a diff with a single hunk for the complete text. For very long texts, the diff contains only the first lines
- * of the old and of the new text.
+ * Builds a diff with a single hunk. It contains the complete text, or only the changed part if the text is very long. If
+ * that part is also very long, the diff contains only its first old and new lines.
  */
 export function buildLineUnifiedDiff(
   path: string | undefined,
@@ -49,17 +51,40 @@ export function buildLineUnifiedDiff(
   after: string,
 ): DiffWithCounts {
   const shouldDropLastEmptyLine = before === '' || after === ''
-  const oldLines = splitLines(before, shouldDropLastEmptyLine)
-  const newLines = splitLines(after, shouldDropLastEmptyLine)
-  const isAligned = oldLines.length * newLines.length <= MAX_LINE_PAIRS
-  const lines = isAligned ? alignLines(oldLines, newLines) : unalignedLines(oldLines, newLines)
+  const allOldLines = splitLines(before, shouldDropLastEmptyLine)
+  const allNewLines = splitLines(after, shouldDropLastEmptyLine)
+  const isShort = canAlign(allOldLines, allNewLines)
+  const { start, end } = isShort ? { start: 0, end: 0 } : countEqualLines(allOldLines, allNewLines)
+  const oldLines = allOldLines.slice(start, allOldLines.length - end)
+  const newLines = allNewLines.slice(start, allNewLines.length - end)
+  const isAligned = canAlign(oldLines, newLines)
+  const changes = isAligned ? alignLines(oldLines, newLines) : unalignedLines(oldLines, newLines)
+  const contextBefore = allOldLines.slice(Math.max(start - CONTEXT_LINES, 0), start)
+  const contextAfter = isAligned ? allOldLines.slice(allOldLines.length - end).slice(0, CONTEXT_LINES) : []
+  const toContext = (line: string) => ` ${line}`
   const name = path?.replace(/^\//, '') ?? 'file'
-  const header = [`--- a/${name}`, `+++ b/${name}`, `@@ -1,${oldLines.length} +1,${newLines.length} @@`]
+  const firstLine = start - contextBefore.length + 1
+  const contextCount = contextBefore.length + contextAfter.length
+  const range = (lines: readonly string[]) => `${firstLine},${lines.length + contextCount}`
+  const header = [`--- a/${name}`, `+++ b/${name}`, `@@ -${range(oldLines)} +${range(newLines)} @@`]
   return {
-    diff: [...header, ...lines].join('\n'),
-    additions: isAligned ? lines.filter(line => line.startsWith('+')).length : newLines.length,
-    deletions: isAligned ? lines.filter(line => line.startsWith('-')).length : oldLines.length,
+    diff: [...header, ...contextBefore.map(toContext), ...changes, ...contextAfter.map(toContext)].join('\n'),
+    additions: isAligned ? changes.filter(line => line.startsWith('+')).length : newLines.length,
+    deletions: isAligned ? changes.filter(line => line.startsWith('-')).length : oldLines.length,
   }
+}
+
+const canAlign = (oldLines: readonly string[], newLines: readonly string[]) =>
+  oldLines.length * newLines.length <= MAX_LINE_PAIRS
+
+/** Returns how many lines are equal at the start and at the end of both texts. No line is counted twice. */
+function countEqualLines(oldLines: readonly string[], newLines: readonly string[]) {
+  const max = Math.min(oldLines.length, newLines.length)
+  let start = 0
+  while (start < max && oldLines[start] === newLines[start]) start++
+  let end = 0
+  while (end < max - start && oldLines.at(-1 - end) === newLines.at(-1 - end)) end++
+  return { start, end }
 }
 
 /**
