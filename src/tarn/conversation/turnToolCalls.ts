@@ -269,7 +269,8 @@ export const groupEntryOf = memoizePerObject((call: ToolCall): ToolGroupEntry | 
     tone: 'tool',
     activityKind: done ? 'tool.completed' : 'tool.updated',
     toolStatus: call.failed ? 'failed' : hadNoEffect ? 'cancelled' : done ? 'completed' : 'running',
-    itemType,
+    // Some agents don't report the type of an edit.
+    itemType: isEdit ? 'file_change' : itemType,
     toolName,
     command,
     detail: rawDetail,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ThreadActivity } from '../live/projectAndThreadRecords'
+import { reportActivities } from '../testing/agentReports'
 import { activity, agentMessage, CHAT_START, sampleChat, toolCall, userMessage } from '../testing/sampleChat'
 import { stepText } from '../words/stepTexts'
 import { stepLabel } from './stepLabel'
@@ -180,6 +181,11 @@ test('a phase that consists only of failed reads has a summary', () => {
   expect(logOf(missing(1), missing(2))).toMatchObject([
     { summary: { label: 'Explored 2 places', failed: ', 2 failed' } },
   ])
+})
+
+test('edits are summarized as edits, even if the agent reports no type', () => {
+  const reports = [...reportActivities('geminiEdit'), ...reportActivities('antigravityWrite')]
+  expect(logOf(...reports)).toMatchObject([{ summary: { label: 'Edited 2 files' } }])
 })
 
 test('subagents that worked side by side are counted', () => {
