@@ -61,8 +61,16 @@ test('after a restart, the app still knows whether the computer had received an 
     await app.show(
       new Map([[EMERGENCY_STOP_KEY, { state: 'unconfirmed', left: { control, chats: 1 }, pressedAt }]]),
     )
-    const { pressedAgain } = await openApp()
+    const offlineApp = await openApp()
+    expect(offlineApp.pressedAgain.mock.lastCall?.[1]).toEqual({ pressedAt, isAnswered: !control })
+    // Without a connection, the app doesn't find out what is still running.
+    const stop: StopRequestStatus = { state: 'stopping', left: null, pressedAt }
+    await offlineApp.show(new Map([[EMERGENCY_STOP_KEY, stop]]))
+    const { pressedAgain, show } = await openApp()
     expect(pressedAgain.mock.lastCall?.[1]).toEqual({ pressedAt, isAnswered: !control })
+    // The user taps the button again.
+    await show(new Map([[EMERGENCY_STOP_KEY, { ...stop, pressedAt: pressedAt + 1 }]]))
+    expect((await openApp()).pressedAgain.mock.lastCall?.[1]).toMatchObject({ isAnswered: false })
   }
 })
 

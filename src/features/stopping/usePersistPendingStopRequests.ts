@@ -1,5 +1,6 @@
 // Stores the user's requests to stop agents until the computer has confirmed them, and sends them again when the app is
-// next opened. They end only work that was running when the user requested the stop.
+// next opened. Work that was requested more than a minute after the stop continues. If the computer had already responded
+// to an emergency stop, newer work continues, too.
 import { useEffect, useRef } from 'react'
 import { EMERGENCY_STOP_KEY, type StopRequestStatus } from '@/tarn/adapter/pendingStops'
 import { flag, list, number, or, record, text } from '@/tarn/shapes/shapes'
@@ -43,8 +44,11 @@ export function usePersistPendingStopRequests(stopRequests: ReadonlyMap<string, 
     const ownStops = [...stopRequests].map(([key, { pressedAt, left }]) => ({
       key,
       pressedAt,
-      // After the computer has responded to an emergency stop, agents no longer control its screen.
-      isAnswered: left?.control === false,
+      // After the computer has responded to an emergency stop, agents no longer control its screen. Without a connection,
+      // only the stored value tells whether it had responded before the restart.
+      isAnswered: left
+        ? !left.control
+        : stored.some(each => each.key === key && each.pressedAt === pressedAt && each.isAnswered),
     }))
     computerStore.write(STORE_NAME, [...stopsOfOtherWindows, ...ownStops])
   }, [stopRequests, pairing, command])
