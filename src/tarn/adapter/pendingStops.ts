@@ -74,8 +74,6 @@ export class PendingStopRequests {
   private readonly subscriptions: Stop[]
   /** When the user last started an agent from this phone, on any screen. */
   lastStartAt = 0
-  /** When this phone last sent a message to each group chat, by the id of the room. */
-  private readonly roomMessageTimes = new Map<string, number>()
 
   constructor(computer: ComputerClient) {
     this.computer = computer
@@ -117,15 +115,6 @@ export class PendingStopRequests {
     this.updateStopStatus(stop, { state: 'stopping', pressedAt, left: null })
     this.sendStop(stopKey, stop)
     return stop.confirmed
-  }
-
-  /** Call this when a message is sent to a group chat. A stop that was pressed earlier must not end the work on it. */
-  markRoomMessageSent(roomId: string): void {
-    this.roomMessageTimes.set(roomId, this.computer.phone.clock.now())
-  }
-
-  wasRoomMessageSentAfter(pressedAt: number, roomId: string): boolean {
-    return (this.roomMessageTimes.get(roomId) ?? 0) > pressedAt
   }
 
   /** Resolves when the computer has responded to all stops, or after a time limit. */

@@ -154,12 +154,7 @@ export const tarnbotRoomsModule = {
       const isNotStopped = await waitForStops(computer, { requestedAt, isDraftRestored: true })
       let attempts = 0
       // Check only the first attempt. Later, the message may have arrived, so don't say that it wasn't sent.
-      const isWanted = () => {
-        if (attempts++ > 0) return true
-        isNotStopped()
-        pendingStopRequestsOf(computer).markRoomMessageSent(roomId)
-        return true
-      }
+      const isWanted = () => attempts++ > 0 || isNotStopped()
       return computer.sendWithRetry('tarnbotRoom.send', message, done, { isWanted })
     },
 
@@ -177,19 +172,13 @@ export const tarnbotRoomsModule = {
       return computer.sendOnce('tarnbotRoom.resumeMember', payload, done, checkOutcome, { isWanted })
     },
     /** Resolves once the computer has confirmed the stop, however long that takes. */
-    'tarnbot.room.cancel'(
+    'tarnbot.room.cancel': (
       computer: ComputerClient,
       { roomId, pressedAt = computer.phone.clock.now() }: RoomParams & { pressedAt?: number },
-    ): Promise<EmptyResponse> {
-      const stops = pendingStopRequestsOf(computer)
-      let wasSent = false
-      return stops.requestStop(stopRequestKey('room', roomId), pressedAt, async ({ isLate }) => {
-        // Perhaps only the response to the last attempt was lost. Don't stop the work on a newer message.
-        if (wasSent && stops.wasRoomMessageSentAfter(pressedAt, roomId)) return
-        wasSent = true
-        await (isLate ? stopRoomTurns(computer, pressedAt, roomId) : stopRoomTurn(computer, roomId))
-      })
-    },
+    ) =>
+      pendingStopRequestsOf(computer).requestStop(stopRequestKey('room', roomId), pressedAt, ({ isLate }) =>
+        isLate ? stopRoomTurns(computer, pressedAt, roomId) : stopRoomTurn(computer, roomId),
+      ),
     'tarnbot.room.delete': (
       computer: ComputerClient,
       { roomId, seen }: RoomParams & { seen: WithLastMessageTime },

@@ -224,7 +224,6 @@ export async function stopRoomTurns(
   const shouldStop = (room: DesktopRoom) =>
     (onlyRoomId === undefined || room.id === onlyRoomId) &&
     phoneRoom(room).working &&
-    !pendingStopRequestsOf(computer).wasRoomMessageSentAfter(pressedAt, room.id) &&
     !room.lines.some(
       each => !each.senderId && isWorkRequestedAfterStop(pressedAt, each.createdAt, computer.phone),
     )

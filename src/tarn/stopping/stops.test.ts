@@ -154,36 +154,6 @@ test("a stop of a group chat that arrives minutes late doesn't end what was requ
   expect([ended, stops.snapshot().size]).toEqual([[{ roomId: 'old' }], 0])
 })
 
-test.each([
-  ['its own stop', () => void computer.adapter.request('tarnbot.room.cancel', { roomId: 'room' })],
-  ['an emergency stop', () => void stopEverything(computer.adapter)],
-])(
-  'if the response to %s is lost, a group chat is only stopped again if the user has sent no message since',
-  async (_, stop) => {
-    const deliveries = [{ memberId: 'moth', state: 'running' }]
-    computer.link.respond('tarnbotRoom.list', () => [{ id: 'room', deliveries }])
-    computer.link.respond('tarnbotRoom.cancel', () => new Promise(() => {}))
-    computer.link.respond('tarnbotRoom.send', () => ({}))
-    const stopCount = () => computer.link.requestCount('tarnbotRoom.cancel')
-    setRunningTurns({})
-    void computer.adapter.request('tarnbot.room.send', { roomId: 'room', text: 'Discuss this' })
-    await computer.clock.advance(1000)
-    stop()
-    await computer.clock.advance(1000)
-    computer.switchConnection()
-    await settle()
-    expect(stopCount()).toBe(2)
-    void computer.adapter.request('tarnbot.room.send', { roomId: 'room', text: 'Discuss that instead' })
-    await computer.clock.advance(6000)
-    computer.switchConnection()
-    await settle()
-    expect([stopCount(), computer.link.requestCount('tarnbotRoom.send')]).toEqual([2, 2])
-    stop()
-    await settle()
-    expect(stopCount()).toBe(3)
-  },
-)
-
 test("stops what was running when the stop was pressed, however far behind the phone's clock is", async () => {
   const behind = 1_200_000
   computer.adapter.phone.computerTime = time => time + behind
