@@ -10,7 +10,6 @@ import {
 import { deliveryStatus } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
 import type { Thread } from '../live/projectAndThreadRecords'
-import { QUEUED_START_MS } from './stopEverything'
 
 /** `pressedAt` is only set for a stop that was pressed before the app was restarted. */
 export function stopChat(
@@ -18,23 +17,25 @@ export function stopChat(
   conversationId: string,
   pressedAt?: number,
 ): Promise<EmptyResponse> {
-  const { link, phone } = computer
+  const { link, live, phone } = computer
   const isSentNow = link.currentState === 'open' && pressedAt === undefined
   const at = pressedAt ?? phone.clock.now()
   const stops = pendingStopRequestsOf(computer)
   /** The chat as it was when the stop was first sent. */
-  let chatToStop: Promise<Thread | undefined> | null = null
+  let chatToStop: Thread | undefined
+  let wasSent = false
   return stops.requestStop(stopRequestKey('chat', conversationId), at, async attempt => {
     if ((attempt.isLate || !isSentNow) && (await isWorkOver(computer, conversationId, at, attempt))) return
-    // Perhaps only the response to the last attempt was lost. Don't stop the work on a message that was sent since.
-    // Right after the tap, nobody has sent one yet, so don't wait for the lists.
-    if (chatToStop && (stops.lastStartAt >= at || phone.clock.now() - at > QUEUED_START_MS)) {
-      await attempt.whenListsSynced()
-      const isOver = hasNewerWork(await chatToStop, await syncedChat(computer, conversationId))
-      if (!attempt.isLatest()) throw new Error('It was sent again.')
-      if (isOver) return
-    }
-    chatToStop ??= syncedChat(computer, conversationId)
+    // Perhaps only the response to the last attempt was lost. Don't stop the work on a message that the user has sent
+    // since. Check only what the phone already knows, because a stop that never arrived must be sent immediately.
+    if (chatToStop && stops.lastStartAt > at && hasNewerWork(chatToStop, live.threads.get(chatToStop.id)))
+      return
+    if (!wasSent)
+      computer.threadIdFor(conversationId).then(
+        threadId => (chatToStop = live.threadSummaryIfSynced(threadId)),
+        () => {},
+      )
+    wasSent = true
     try {
       await computer.core('session.cancel', { conversationId }, phone.newId())
     } catch (failure) {
@@ -58,23 +59,18 @@ async function isWorkOver(
   return !thread || !isBusy(thread, phone.clock.now()) || hasWorkBegunAfterStop(at, thread, phone)
 }
 
-/** Summary of the chat. Undefined if the lists aren't up to date. */
-const syncedChat = (computer: ComputerClient, id: string): Promise<Thread | undefined> =>
-  computer.threadIdFor(id).then(
-    threadId => computer.live.threadSummaryIfSynced(threadId),
-    () => undefined,
-  )
-
 /**
  * Whether the turn that was to be stopped is over, and a message was sent since. Without a newer message, another turn
  * was already queued when the user tapped "Stop", and has to end, too.
  */
-function hasNewerWork(before: Thread | undefined, now: Thread | undefined): boolean {
-  const turnToStop = before && runningTurnId(before)
+function hasNewerWork(before: Thread, now: Thread | undefined): boolean {
+  const turnToStop = runningTurnId(before)
   return (
     !!turnToStop &&
     !!now &&
     runningTurnId(now) !== turnToStop &&
+    // The latest turn may still be waiting for the one that was to be stopped.
+    now.session?.activeTurnId !== turnToStop &&
     now.latestUserMessageAt !== before.latestUserMessageAt
   )
 }

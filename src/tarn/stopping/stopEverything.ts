@@ -32,7 +32,7 @@ const COMPUTER_ID = 'desktop'
  * A turn that begins this soon after a stop was already queued, for example on another phone. Nobody writes a new
  * message that fast.
  */
-export const QUEUED_START_MS = 3000
+const QUEUED_START_MS = 3000
 const POLL_INTERVAL_MS = 500
 
 export function threadsWithBusyAgents({ live, phone }: Pick<ComputerClient, 'live' | 'phone'>): Thread[] {

@@ -104,13 +104,15 @@ test("a late stop doesn't end work that began since, also if the link broke as i
 })
 
 test.each([
-  ['is sent again if the turn is still running', 'one', '', 2],
-  ['is sent again if a turn is running that was queued before the stop', 'two', '', 2],
-  ["isn't sent again if the agent is working on a newer message", 'two', 'lamp', 1],
-])('a stop whose response was lost %s', async (_, turn, messagedId, sentCount) => {
+  ['is sent again if the turn is still running', 'one', '', true, 2],
+  ['is sent again if a turn is running that was queued before the stop', 'two', '', true, 2],
+  ['is sent again if the message was sent before the stop, but reported later', 'two', 'lamp', false, 2],
+  ["isn't sent again if the agent is working on a newer message", 'two', 'lamp', true, 1],
+])('a stop whose response was lost %s', async (_, turn, messagedId, hasStartedWork, sentCount) => {
   computer.link.respond('orchestration.dispatchCommand', () => new Promise(() => {}))
   void stopLamp()
   await computer.clock.advance(5000)
+  if (hasStartedWork) stops.lastStartAt = computer.clock.now()
   setRunningTurns({ lamp: turn }, at(), messagedId)
   computer.switchConnection()
   await settle()
@@ -123,14 +125,17 @@ test.each([
   expect(stopState()).toBe('stopping')
 })
 
-test('a stop is sent again immediately if the connection is replaced right after the tap', async () => {
+test('a stop is sent again as soon as the connection is replaced, even if the user has sent a message since', async () => {
   computer.link.respond('orchestration.dispatchCommand', () => new Promise(() => {}))
   void stopLamp()
-  await computer.clock.advance(1000)
-  // The lists haven't arrived over the new connection.
-  computer.link.switchConnection()
-  await settle()
-  expect(interruptedThreads()).toHaveLength(2)
+  for (const sentCount of [2, 3, 4]) {
+    await computer.clock.advance(5000)
+    stops.lastStartAt = computer.clock.now()
+    // The lists never arrive over the new connection.
+    computer.link.switchConnection()
+    await settle()
+    expect(interruptedThreads()).toHaveLength(sentCount)
+  }
 })
 
 test("a stop of a group chat that arrives minutes late doesn't end what was requested since", async () => {
