@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { structuralEqual } from './structuralEqual'
+import { matchesRequestedValues, structuralEqual } from './structuralEqual'
 
 test.each<[string, unknown, unknown, boolean]>([
   ['a field without a value counts as absent', { a: 1, b: undefined }, { a: 1 }, true],
@@ -17,4 +17,15 @@ test.each<[string, unknown, unknown, boolean]>([
   ['inherited names are no fields', { constructor: Object }, {}, false],
 ])('%s', (_, one, other, equal) => {
   expect(structuralEqual(one, other)).toBe(equal)
+})
+
+test.each<[string, unknown, unknown, boolean]>([
+  ['other values of the record', { a: 1, b: 2 }, { a: 1 }, true],
+  ['a missing value', { a: {} }, { a: { b: false } }, false],
+  ['a missing record', {}, { a: { b: 1 } }, false],
+  ['a missing value that was removed', {}, { a: null }, true],
+  ['a missing record that was requested without values', {}, { a: {} }, true],
+  ['spaces around a text', { a: 'x' }, { a: ' x ' }, true],
+])('requested values: %s', (_, current, requested, matches) => {
+  expect(matchesRequestedValues(current, requested)).toBe(matches)
 })

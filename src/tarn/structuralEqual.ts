@@ -19,15 +19,18 @@ export function structuralEqual(firstValue: unknown, secondValue: unknown): bool
   return !Array.isArray(secondValue) && sameFields(firstValue as Fields, secondValue as Fields)
 }
 
-/** Whether a record has all requested values. Ignores fields that the record doesn't have, and spaces around texts. */
-export function matchesRequestedValues(currentRecord: unknown, requestedRecord: unknown): boolean {
-  if (typeof currentRecord === 'string' && typeof requestedRecord === 'string')
-    return currentRecord.trim() === requestedRecord.trim()
-  if (!isFields(currentRecord) || !isFields(requestedRecord))
-    return structuralEqual(currentRecord ?? null, requestedRecord ?? null)
-  return Object.keys(requestedRecord).every(
-    name =>
-      currentRecord[name] === undefined || matchesRequestedValues(currentRecord[name], requestedRecord[name]),
+/**
+ * Whether a record has all requested values. A value that the record doesn't have counts as null, or as an empty record
+ * if a record was requested. Ignores spaces around texts.
+ */
+export function matchesRequestedValues(currentValue: unknown, requestedValue: unknown): boolean {
+  if (typeof currentValue === 'string' && typeof requestedValue === 'string')
+    return currentValue.trim() === requestedValue.trim()
+  const currentRecord = currentValue ?? {}
+  if (!isFields(currentRecord) || !isFields(requestedValue))
+    return structuralEqual(currentValue ?? null, requestedValue ?? null)
+  return Object.keys(requestedValue).every(name =>
+    matchesRequestedValues(currentRecord[name], requestedValue[name]),
   )
 }
 

@@ -457,30 +457,34 @@ describe.each([
     expect([files.length > 0, after.files]).toEqual([true, []])
   })
 
+  const withSeenTask = async (changes: object) => {
+    const { tasks } = await phone.live.tasks.fetchState()
+    return { id: 'task-lamp', seen: tasks.find(({ id }) => id === 'task-lamp'), ...changes }
+  }
+  const highEffort = { harness: 'claude', model: 'claude-opus-5-5', modelSettings: { effort: 'high' } }
+  const folderWatch = { mode: 'on-change', sources: [{ type: 'folder', path: 'docs' }] }
+
+  // In some rows, the computer has no value yet for what is changed.
   test.each([
+    ['automations.save', 'automation.update', () => withSeenTask({ schedule: { type: 'manual' } })],
+    ['automations.save', 'automation.update', () => withSeenTask({ model: highEffort })],
+    ['automations.save', 'automation.update', () => withSeenTask({ watch: folderWatch })],
     [
-      'automations.save',
-      'automation.update',
-      async () => {
-        const { tasks } = await phone.live.tasks.fetchState()
-        const seen = tasks.find(({ id }) => id === 'task-lamp')
-        return { id: 'task-lamp', seen, schedule: { type: 'manual' } }
-      },
+      'projectHubs.configure',
+      'projectAgent.configure',
+      async () => ({ hubId: 'hub-season', continueOnUsageLimitReset: true }),
     ],
     [
       'pages.mutate',
       'pages.mutate',
       () => withCurrentState({ op: 'trash', ...evening, expectedRevision: 0 }),
     ],
-  ])(
-    '"%s" changes an existing item on the second attempt, and isn\'t refused as a conflict',
-    async (...row) => {
-      const [command, faultyTag, getParams] = row
-      const params = await getParams()
-      await desktop.injectFault(faultyTag, { kind: 'unheard' }, 3)
-      await expect(phone.request(command, params)).rejects.toThrow()
-      await desktop.clearFaults()
-      await phone.request(command, params)
-    },
-  )
+  ])('"%s" fails if the request is lost, and changes the item on the second attempt', async (...row) => {
+    const [command, faultyTag, getParams] = row
+    const params = await getParams()
+    await desktop.injectFault(faultyTag, { kind: 'unheard' }, 3)
+    await expect(phone.request(command, params)).rejects.toThrow()
+    await desktop.clearFaults()
+    await phone.request(command, params)
+  })
 })

@@ -276,8 +276,9 @@ async function findChangedPage(
   )
   const isCandidate = ({ id, createdAt }: SpacePage) =>
     'pageId' in change ? id === change.pageId : parseIsoTime(createdAt) > since && !createdPageIds.has(id)
+  const requested = normalizeMutation(change)
   const matchesChange = ({ title, pinned, trashedAt }: SpacePage) =>
-    matchesRequestedValues({ title, pinned }, normalizeMutation(change)) &&
+    matchesRequestedValues({ ...requested, title, pinned }, requested) &&
     (trashedAt !== null) === (change.op === 'trash')
   for (const { id: pageId } of pages.filter(each => isCandidate(each) && matchesChange(each))) {
     const response = await computer.query(
@@ -286,7 +287,7 @@ async function findChangedPage(
       spacePageResponseShape,
       options,
     )
-    if (matchesRequestedValues({ content: response.content }, change)) return response
+    if (matchesRequestedValues({ ...change, content: response.content }, change)) return response
   }
   return null
 }

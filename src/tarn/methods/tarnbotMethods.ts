@@ -297,6 +297,9 @@ async function editTarnbot(
   return {}
 }
 
+/** Fields of "projectAgent.configure" that the computer may leave out of the configuration that it returns. */
+const REQUEST_ONLY_FIELDS: ReadonlySet<string> = new Set(['requestId', 'expectedRevision', 'agentKind'])
+
 /** Sends a new configuration for the agent of a Tarnbot or hub. */
 export function configureAgent(
   computer: ComputerClient,
@@ -306,9 +309,10 @@ export function configureAgent(
 ): Promise<EmptyResponse> {
   const checkOutcome = async () => {
     const { config } = await overviewOf(computer, payload.projectId)
-    return doneIf(
-      !!config && matchesRequestedValues(reattachUnparsedData(config), reattachUnparsedData(payload)),
+    const requestedSettings = Object.fromEntries(
+      Object.entries(reattachUnparsedData(payload)).filter(([name]) => !REQUEST_ONLY_FIELDS.has(name)),
     )
+    return doneIf(!!config && matchesRequestedValues(reattachUnparsedData(config), requestedSettings))
   }
   return computer.sendIfUnchanged(
     'projectAgent.configure',
