@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ScriptedComputer } from '../testing/scriptedComputer'
+import { recordOrEmpty } from '../tools/payloadValues'
 import { libraryModule } from './libraryMethods'
 import { mediaModule } from './mediaFileMethods'
 
@@ -26,4 +27,16 @@ test('requests the library once, however many of its files are shown', async () 
   await sourceOf('new')
   expect(listRequestCount(), 'for a file that the phone has not seen').toBe(3)
   await expect(sourceOf('gone')).rejects.toThrow('no longer in the library')
+})
+
+test('finds a file while a list of only the delivered files is loading', async () => {
+  const computer = new ScriptedComputer([libraryModule, mediaModule])
+  computer.link.respond('library.list', payload => ({
+    items: recordOrEmpty(payload).deliveredOnly ? [] : [{ id: 'saved', path: '/l/saved.png' }],
+  }))
+  computer.link.respond('projects.createLocalFilePreviewGrant', () => ({ grant: 'g' }))
+  const deliveredFiles = computer.adapter.request('library.list', { deliveredOnly: true })
+  const source = computer.adapter.request('media.source', { ref: { libraryId: 'saved' } })
+  expect(await source).toMatchObject({ uri: expect.stringContaining('saved.png') })
+  await deliveredFiles
 })

@@ -151,8 +151,8 @@ const fetchFolder = async (computer: ComputerClient, folderId: string, options: 
 interface LibraryCache {
   records: ReadonlyMap<string, LibraryRecord>
   /**
-   * The running request for the library, if there is one. Callers that need a file wait for it instead of sending
-   * another.
+   * The running request for the complete library, if there is one. Callers that need a file wait for it instead of
+   * sending another.
    */
   pendingRead: Promise<unknown> | null
 }
@@ -164,7 +164,7 @@ async function fetchLibrary(computer: ComputerClient, deliveredOnly: boolean) {
   const cache = cacheByComputer.get(computer) ?? { records: new Map(), pendingRead: null }
   cacheByComputer.set(computer, cache)
   const response = computer.query('library.list', payload, libraryResponse)
-  cache.pendingRead = response
+  if (!deliveredOnly) cache.pendingRead = response
   try {
     const { items, folders } = await response
     const records = new Map(items.map(item => [item.id, item]))
