@@ -3,6 +3,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
+import { fetchWithTimeout } from '../adapter/fetchWithTimeout'
 import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
 import { type DocPreview, docPreviewShape } from '../files/docPreview'
 import { isLoopbackUrl } from '../files/loopback'
@@ -41,6 +42,9 @@ const sessionResponse = record({
   originLabel: or(text, ''),
   expiresAt: or(text, ''),
 })
+
+/** The computer may need a while to convert a long document. */
+const PREVIEW_TIMEOUT_MS = 120_000
 
 export const previewsModule = {
   methods: {
@@ -98,14 +102,15 @@ async function fetchJson<Answer>(
   shape: ShapeValidator<Answer>,
   errorText: string,
 ): Promise<Answer> {
-  const response = await phone.fetch(computerWebOrigin(credentials) + path, {
-    ...init,
-    headers: { ...createAuthorizationHeaders(credentials), ...headers },
-  })
-  // If the response can't be read, the result is null, and the next lines throw an error.
-  const result = response.ok
-    ? readValue(shape, await response.json().catch(() => null), path.split('?', 1)[0] ?? '')
-    : null
+  const json = await fetchWithTimeout(
+    phone,
+    PREVIEW_TIMEOUT_MS,
+    computerWebOrigin(credentials) + path,
+    { ...init, headers: { ...createAuthorizationHeaders(credentials), ...headers } },
+    // If the response can't be read, the result is null, and the next lines throw an error.
+    response => (response.ok ? response.json().catch(() => null) : undefined),
+  )
+  const result = json === undefined ? null : readValue(shape, json, path.split('?', 1)[0] ?? '')
   if (result === null) throw new TarnRpcError(errorText)
   return result
 }

@@ -1,10 +1,12 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { MediaRef } from '../files/mediaRef'
 import { TarnRpcError } from '../link/requestErrors'
 import { authorizeUriIfComputerFile } from '../media/computerUrls'
 import { sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
+import { previewsModule } from './fileAndServerPreviewMethods'
 import { mediaModule } from './mediaFileMethods'
+import { textFileModule } from './textFileMethods'
 
 const credentials = { origin: 'http://desk:4870', bearer: 'secret' }
 const headers = { Authorization: 'Bearer secret' }
@@ -12,7 +14,7 @@ let computer: ScriptedComputer
 const source = (ref: MediaRef, name = 'media.source') => computer.adapter.request(name, { ref })
 
 beforeEach(() => {
-  computer = new ScriptedComputer([mediaModule])
+  computer = new ScriptedComputer([mediaModule, previewsModule, textFileModule])
   computer.setLists(
     [{ id: 'p', title: 'P', workspaceRoot: '/work/p', updatedAt: '' }],
     [sampleThread({ id: 't', projectId: 'p' })],
@@ -124,3 +126,26 @@ test.each([
   expect(authorizeUriIfComputerFile(uri, credentials)).toEqual({ uri, headers: isTrusted ? headers : {} })
   expect(authorizeUriIfComputerFile(uri, undefined).headers).toEqual({})
 })
+
+test.each([
+  ['media.info', { ref: { path: 'a.png', projectId: 'p' } }, 30],
+  ['media.localDocPreview', { ref: { path: 'a.docx', projectId: 'p' } }, 120],
+  ['media.localPreviewSession', { url: 'http://localhost:3000' }, 120],
+  ['project.file', { ref: { attachmentId: 'a.txt' } }, 300],
+])(
+  '"%s" %j fails if the computer falls asleep and sends no response or only a part of it',
+  async (...row) => {
+    const [name, params, maxSeconds] = row
+    const unfinished = new Response(new ReadableStream())
+    const responses = [new Promise<never>(() => {}), ...(name === 'media.info' ? [] : [unfinished])]
+    for (const response of responses) {
+      vi.spyOn(computer.adapter.phone, 'fetch').mockImplementation(async () => response)
+      const outcome = vi.fn()
+      computer.adapter.request(name, params).then(outcome, outcome)
+      await computer.clock.advance((maxSeconds - 1) * 1000)
+      expect(outcome).not.toHaveBeenCalled()
+      await computer.clock.advance(2000)
+      expect(outcome).toHaveBeenCalledWith(expect.any(TarnRpcError))
+    }
+  },
+)

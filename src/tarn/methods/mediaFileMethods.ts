@@ -3,6 +3,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
+import { fetchWithTimeout } from '../adapter/fetchWithTimeout'
 import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
 import { fileKind, fileViewer } from '../files/fileKind'
 import type { MediaRef } from '../files/mediaRef'
@@ -34,6 +35,8 @@ export interface MediaInfo {
   missing?: true
 }
 
+const INFO_TIMEOUT_MS = 30_000
+
 export const mediaModule = {
   methods: {
     'media.source': (computer: ComputerClient, { ref, download }: MediaParams & { download?: boolean }) =>
@@ -48,7 +51,8 @@ export const mediaModule = {
       const isText = 'path' in ref && fileViewer(fileKind(ref.path)) === 'code'
       try {
         const { uri, headers } = await mediaSource(computer, ref, isText)
-        const response = await computer.phone.fetch(uri, { method: 'HEAD', headers })
+        const init = { method: 'HEAD', headers }
+        const response = await fetchWithTimeout(computer.phone, INFO_TIMEOUT_MS, uri, init, reply => reply)
         // Text files are usually read over the link, so a 404 here doesn't mean that the file is missing.
         if (!response.ok) return response.status === 404 && !isText ? { missing: true } : {}
         const size = Number(response.headers.get('content-length'))

@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { expectUnchanged, expectUnchangedOrDeleted, SEND_PROMPTLY } from '../adapter/expectUnchanged'
-import { withTimeout } from '../clock'
+import { fetchWithTimeout } from '../adapter/fetchWithTimeout'
 import { TarnRpcError } from '../link/requestErrors'
 import { done, doneIf, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { computerWebOrigin, createAuthorizationHeaders } from '../media/computerUrls'
@@ -300,15 +300,15 @@ async function postToPageApps<Answer>(
 ): Promise<Answer> {
   const createError = () => new TarnRpcError(t("Couldn't load the apps in your space."))
   const path = `/api/page-apps/${action}`
-  const request = phone
-    .fetch(computerWebOrigin(credentials) + path, {
-      method: 'POST',
-      headers: { ...createAuthorizationHeaders(credentials), 'content-type': 'application/json' },
-      body: JSON.stringify(toPayload(params)),
-    })
-    .then(reply => (reply.ok ? reply.json() : null))
-    .catch(() => null)
-  const json = await withTimeout(phone.clock, APP_TIMEOUT_MS, request, createError)
+  const request = {
+    method: 'POST',
+    headers: { ...createAuthorizationHeaders(credentials), 'content-type': 'application/json' },
+    body: JSON.stringify(toPayload(params)),
+  }
+  const url = computerWebOrigin(credentials) + path
+  const json = await fetchWithTimeout(phone, APP_TIMEOUT_MS, url, request, reply =>
+    reply.ok ? reply.json() : null,
+  ).catch(() => null)
   // Validate only an actual response, because a refusal or a lost connection must not be logged as malformed data.
   const result = json === null ? null : readValue(shape, json, path)
   if (result === null) throw createError()

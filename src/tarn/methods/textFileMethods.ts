@@ -1,6 +1,7 @@
 // Reads the text of a file on the computer.
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
+import { fetchWithTimeout } from '../adapter/fetchWithTimeout'
 import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
 import type { FilePathRef } from '../conversation/conversationTypes'
 import { type FileKind, fileKind, fileViewer } from '../files/fileKind'
@@ -43,6 +44,8 @@ const fileResponse = record({
 })
 
 const MAX_CHARS = 1_000_000
+/** Long enough for a large file on a slow mobile connection. */
+const DOWNLOAD_TIMEOUT_MS = 300_000
 
 export const textFileModule = {
   methods: {
@@ -134,9 +137,10 @@ async function readOverHttp(computer: ComputerClient, ref: MediaRef, path: strin
   const kind = fileKind(path)
   if (fileViewer(kind) !== 'code') return withoutText(path, kind)
   const { uri, headers } = await mediaSource(computer, ref, 'path' in ref)
-  const response = await computer.phone.fetch(uri, { headers })
-  if (!response.ok) return throwCannotLoadFile()
-  const text = removeByteOrderMark(await response.text())
+  const contents = await fetchWithTimeout(computer.phone, DOWNLOAD_TIMEOUT_MS, uri, { headers }, response =>
+    response.ok ? response.text() : throwCannotLoadFile(),
+  )
+  const text = removeByteOrderMark(contents)
   return { path, text: text.slice(0, MAX_CHARS), truncated: text.length > MAX_CHARS, kind }
 }
 
