@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { connectionLostError } from '../link/requestErrors'
 import { automationTaskShape } from '../live/taskShapes'
 import { sampleProject } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -114,3 +115,24 @@ test('offers projects and unarchived Tarnbots for new tasks, and still names arc
     ],
   })
 })
+
+const folderWatch = { sources: [{ type: 'folder', path: 'docs' }] }
+test.each([
+  [folderWatch, true],
+  [null, false],
+])(
+  'after a lost response to a new watch, a computer that leaves out default values and has %j has saved it: %s',
+  async (watch, isSaved) => {
+    const computer = new ScriptedComputer([automationsModule])
+    computer.setLists([sampleProject({ id: 'p' })])
+    computer.link.respond('automation.list', () => ({ definitions: [{ ...task, watch }], runs: [] }))
+    computer.link.respond('automation.update', () => Promise.reject(connectionLostError()))
+    const change = { id: 'task', watch: { mode: 'on-change', ...folderWatch } }
+    const wasReportedAsSaved = computer.adapter.request('automations.save', change).then(
+      () => true,
+      () => false,
+    )
+    await computer.clock.advance(60_000)
+    expect(await wasReportedAsSaved).toBe(isSaved)
+  },
+)

@@ -23,13 +23,13 @@ import { automationRunShape, automationTaskShape, todoShape } from '../live/task
 import { type ModelPick, mergeModelSelection } from '../models/modelSelectionResolver'
 import {
   flag,
+  hasRequestedValues,
   id,
   list,
   nullable,
   number,
   optional,
   or,
-  reattachUnparsedData,
   record,
   type ShapeValue,
   text,
@@ -162,9 +162,7 @@ const changeTask = (
   options?: RequestOptionsWithTimeout,
 ) => {
   const checkOutcome = () =>
-    fetchMatchingTask(computer, changes.id, task =>
-      matchesRequestedValues(reattachUnparsedData(task), reattachUnparsedData(changes)),
-    )
+    fetchMatchingTask(computer, changes.id, task => hasRequestedValues(task, changes))
   const checkUnchanged =
     seenTask && ((deadline: SendTimeLimit) => expectTaskUnchanged(computer, seenTask, deadline))
   return sendTaskChange(computer, () =>

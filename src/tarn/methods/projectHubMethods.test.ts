@@ -3,8 +3,12 @@ import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { systemClock, withTimeout } from '../clock'
+import { connectionLostError } from '../link/requestErrors'
 import { pairedAdapter } from '../testing/pairedAdapter'
+import { sampleProject } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
 import type { RunCommand } from './command'
+import { projectHubsModule } from './projectHubMethods'
 
 const WAIT_OPTIONS = { timeout: 8000 }
 
@@ -174,3 +178,27 @@ test('a document that was never written is empty, and writing an outdated revisi
     callMethod('projectHubs.writeDocument', { ...notes, content: 'Old', revision: 0 }),
   ).rejects.toThrow()
 })
+
+test.each([
+  [{ coordinatorIcon: 'boat' }, { coordinatorIcon: 'boat' }, true],
+  [{ coordinatorIcon: 'boat' }, {}, false],
+  [{ continueOnUsageLimitReset: false }, {}, true],
+  [{ continueOnUsageLimitReset: false }, { limits: { continueOnUsageLimitReset: true } }, false],
+])(
+  'after a lost response to %j, a computer that leaves out default values and has %j has saved it: %s',
+  async (change, currentFields, isSaved) => {
+    const computer = new ScriptedComputer([projectHubsModule])
+    computer.setLists([sampleProject({ id: 'hub', kind: 'group' })])
+    const coordinatorModelSelection = { provider: 'codex', model: 'gpt' }
+    const config = { projectId: 'hub', revision: 1, coordinatorModelSelection, ...currentFields }
+    computer.link.respond('projectAgent.getOverview', () => ({ config }))
+    computer.link.respond('projectAgent.configure', () => Promise.reject(connectionLostError()))
+    const outcome = computer.adapter.request('projectHubs.configure', { hubId: 'hub', ...change })
+    const wasReportedAsSaved = outcome.then(
+      () => true,
+      () => false,
+    )
+    await computer.clock.advance(60_000)
+    expect(await wasReportedAsSaved).toBe(isSaved)
+  },
+)

@@ -28,16 +28,16 @@ import {
 } from '../link/validatedRequests'
 import { type ModelCatalog, modelCatalog } from '../models/modelCatalog'
 import {
+  hasRequestedValues,
   ifAbsent,
   list,
   nullable,
   or,
-  reattachUnparsedData,
   record,
   type ShapeValue,
   text,
 } from '../shapes/shapes'
-import { matchesRequestedValues, structuralEqual } from '../structuralEqual'
+import { structuralEqual } from '../structuralEqual'
 import {
   type AgentProfileChanges,
   editTarnbotInput,
@@ -57,6 +57,7 @@ import { fetchAgentSummary } from '../tarnbots/agentSummaryCache'
 import { MAX_PREVIEW_WAIT_MS } from '../tarnbots/lastMessagePreviews'
 import { chatThreadOf, loadTarnbotRows } from '../tarnbots/loadTarnbotRows'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
+import { recordOrEmpty } from '../tools/payloadValues'
 import { create } from './createTarnbotOrHub'
 
 interface TarnbotParams {
@@ -300,19 +301,25 @@ async function editTarnbot(
 /** Fields of "projectAgent.configure" that the computer may leave out of the configuration that it returns. */
 const REQUEST_ONLY_FIELDS: ReadonlySet<string> = new Set(['requestId', 'expectedRevision', 'agentKind'])
 
+/** The computer may leave out `continueOnUsageLimitReset` while it is off. */
+const withDefaultLimit = <Config extends { limits?: unknown }>(config: Config) => ({
+  ...config,
+  limits: { continueOnUsageLimitReset: false, ...recordOrEmpty(config.limits) },
+})
+
 /** Sends a new configuration for the agent of a Tarnbot or hub. */
 export function configureAgent(
   computer: ComputerClient,
-  payload: { projectId: string },
+  payload: { projectId: string; limits?: unknown },
   expectUnchanged: ThrowIfStateChanged | null,
   options?: RequestOptionsWithTimeout,
 ): Promise<EmptyResponse> {
   const checkOutcome = async () => {
     const { config } = await overviewOf(computer, payload.projectId)
     const requestedSettings = Object.fromEntries(
-      Object.entries(reattachUnparsedData(payload)).filter(([name]) => !REQUEST_ONLY_FIELDS.has(name)),
+      Object.entries(withDefaultLimit(payload)).filter(([name]) => !REQUEST_ONLY_FIELDS.has(name)),
     )
-    return doneIf(!!config && matchesRequestedValues(reattachUnparsedData(config), requestedSettings))
+    return doneIf(!!config && hasRequestedValues(withDefaultLimit(config), requestedSettings))
   }
   return computer.sendIfUnchanged(
     'projectAgent.configure',

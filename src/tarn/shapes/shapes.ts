@@ -4,7 +4,7 @@
 // const todo = record({ id: text, title: or(text, ''), done: optional(flag) })
 // type Todo = ShapeValue<typeof todo>
 import { sameList } from '../reuseUnchangedItems'
-import { structuralEqual } from '../structuralEqual'
+import { matchesRequestedValues, structuralEqual } from '../structuralEqual'
 
 /** What a shape returns for a value that can't be used at all. */
 export const INVALID: unique symbol = Symbol('odd')
@@ -258,6 +258,14 @@ export function reattachUnparsedData(valueToSend: unknown): unknown {
   }
   return restored
 }
+
+/**
+ * Whether a record from the computer has all requested values. The computer may leave out default values, so this also
+ * accepts the defaults that the record's shape has added.
+ */
+export const hasRequestedValues = (parsedRecord: object, valuesToSend: object): boolean =>
+  matchesRequestedValues(parsedRecord, valuesToSend) ||
+  matchesRequestedValues(reattachUnparsedData(parsedRecord), reattachUnparsedData(valuesToSend))
 
 /** Puts back the items or entries that were left out, at their original positions. */
 function mergeUnparsedData(current: unknown, original: unknown, parsed: unknown): unknown {
