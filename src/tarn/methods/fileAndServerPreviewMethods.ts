@@ -44,7 +44,8 @@ const sessionResponse = record({
 })
 
 /** The computer may need a while to convert a long document. */
-const PREVIEW_TIMEOUT_MS = 120_000
+const DOCUMENT_TIMEOUT_MS = 120_000
+const SESSION_TIMEOUT_MS = 30_000
 
 export const previewsModule = {
   methods: {
@@ -63,7 +64,8 @@ export const previewsModule = {
     async 'media.localDocPreview'(computer: ComputerClient, { ref }: PreviewParams): Promise<DocPreview> {
       const query = await createFileQueryString(computer, ref)
       const errorText = t("Couldn't load preview.")
-      return fetchJson(computer, `/api/local-doc-preview?${query}`, {}, docPreviewShape, errorText)
+      const path = `/api/local-doc-preview?${query}`
+      return fetchJson(computer, path, DOCUMENT_TIMEOUT_MS, {}, docPreviewShape, errorText)
     },
 
     /**
@@ -85,6 +87,7 @@ export const previewsModule = {
       const session = await fetchJson(
         computer,
         '/api/local-preview/session',
+        SESSION_TIMEOUT_MS,
         request,
         sessionResponse,
         errorText,
@@ -98,13 +101,14 @@ export const previewsModule = {
 async function fetchJson<Answer>(
   { phone, credentials }: ComputerClient,
   path: string,
+  timeoutMs: number,
   { headers, ...init }: { method?: string; headers?: Record<string, string>; body?: string },
   shape: ShapeValidator<Answer>,
   errorText: string,
 ): Promise<Answer> {
   const json = await fetchWithTimeout(
     phone,
-    PREVIEW_TIMEOUT_MS,
+    timeoutMs,
     computerWebOrigin(credentials) + path,
     { ...init, headers: { ...createAuthorizationHeaders(credentials), ...headers } },
     // If the response can't be read, the result is null, and the next lines throw an error.

@@ -130,7 +130,7 @@ test.each([
 test.each([
   ['media.info', { ref: { path: 'a.png', projectId: 'p' } }, 30],
   ['media.localDocPreview', { ref: { path: 'a.docx', projectId: 'p' } }, 120],
-  ['media.localPreviewSession', { url: 'http://localhost:3000' }, 120],
+  ['media.localPreviewSession', { url: 'http://localhost:3000' }, 30],
   ['project.file', { ref: { attachmentId: 'a.txt' } }, 300],
 ])(
   '"%s" %j fails if the computer falls asleep and sends no response or only a part of it',
