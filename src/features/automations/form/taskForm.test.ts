@@ -1,6 +1,7 @@
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
+import { matchesRequestedValues } from '@/tarn/structuralEqual'
 import { deviceTimezone } from '@/tarn/words/formatScheduledTasks'
 import { noOptionsReason } from './taskFields'
 import { formFromTask, formFromTemplate, type TaskForm } from './taskForm'
@@ -114,6 +115,12 @@ test('changing one part of a watch keeps the other parts', () => {
     schedule: { type: 'interval', everySeconds: 900 },
     watch: { mode: 'on-change', sources: [{ type: 'folder', path: '/logs' }], state: { op: 'new_items' } },
   })
+})
+
+test('a removed condition makes a watch differ from the saved one, so that a lost request is noticed', () => {
+  const changed = saveInputAfter({ watch }, { watchClassifyFire: '' }).watch
+  expect(changed).toEqual({ ...watch, eventFilter: { filter: watch.eventFilter?.filter } })
+  expect(matchesRequestedValues(watch, changed)).toBe(false)
 })
 
 test('setting a new time enables a task that runs once, because such a task has no switch', () => {

@@ -139,7 +139,8 @@ function buildEventFilter(form: TaskForm, originalForm: TaskForm | null): TaskWa
   const { classify, ...rest } = before ?? {}
   if (fire) return { ...rest, classify: { ...classify, fire, minConfidence } }
   const { filter, ...unknown } = rest
-  return filter?.length || Object.keys(unknown).length > 0 ? rest : undefined
+  // `classify` stays as a field without a value, so that a lost request isn't mistaken for a saved change.
+  return filter?.length || Object.keys(unknown).length > 0 ? { ...rest, classify: undefined } : undefined
 }
 
 // ---- Validation
