@@ -25,6 +25,8 @@ test.each<[string, unknown, unknown, boolean]>([
   ['a missing record', {}, { a: { b: 1 } }, false],
   ['a missing value that was removed', {}, { a: null }, true],
   ['a missing record that was requested without values', {}, { a: {} }, true],
+  ['other values in a list', { a: [{ b: 1, c: null }] }, { a: [{ b: 1 }] }, true],
+  ['another item in a list', { a: [{ b: 1 }, { b: 2 }] }, { a: [{ b: 1 }] }, false],
   ['spaces around a text', { a: 'x' }, { a: ' x ' }, true],
 ])('requested values: %s', (_, current, requested, matches) => {
   expect(matchesRequestedValues(current, requested)).toBe(matches)

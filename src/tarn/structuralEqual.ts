@@ -26,6 +26,11 @@ export function structuralEqual(firstValue: unknown, secondValue: unknown): bool
 export function matchesRequestedValues(currentValue: unknown, requestedValue: unknown): boolean {
   if (typeof currentValue === 'string' && typeof requestedValue === 'string')
     return currentValue.trim() === requestedValue.trim()
+  if (Array.isArray(currentValue) && Array.isArray(requestedValue))
+    return (
+      currentValue.length === requestedValue.length &&
+      requestedValue.every((item, index) => matchesRequestedValues(currentValue[index], item))
+    )
   const currentRecord = currentValue ?? {}
   if (!isFields(currentRecord) || !isFields(requestedValue))
     return structuralEqual(currentValue ?? null, requestedValue ?? null)
