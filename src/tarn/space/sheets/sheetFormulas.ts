@@ -36,7 +36,7 @@ const CURRENCY_SIGN = /^(-?)\s*[$€£¥￥₹₩]\s*|\s?[$€£¥￥₹₩]$/
  * "2024($)" or "$50-100". The text must not contain spaces.
  */
 const AMOUNT_TEXT = /^[(+−-]?(?:[$€£¥￥₹₩][(+−-]?[\d.,'’]*\d[kmb]?|[\d.,'’]*\d[kmb]?[$€£¥￥₹₩]\d*)\)?$/i
-/** Doesn't match "12,50" and "1.200", because the comma would be the decimal point there. */
+/** Doesn't match "12,50" and "1.200", which mean different numbers in different countries. */
 const AMOUNT_NUMBER = /^-?(?:(?:\d{1,3}(?:,\d{2,3})*,\d{3}|\d+)(?:\.\d\d?)?|0?\.\d+)$/
 
 export interface CellPosition {
@@ -433,8 +433,8 @@ const FUNCTIONS = new Map<string, (stats: NumberStats) => number>([
 ])
 
 /**
- * Reads the number in a cell. All commas are removed, as in "1,200", because a comma is never a decimal point. Amounts
- * with a currency sign count as numbers, because totals would otherwise leave them out.
+ * Reads the number in a cell. Without a currency sign, all commas are removed, as in "1,200". Amounts with a currency sign
+ * count as numbers, because totals would otherwise leave them out.
  */
 function parseCellNumber(value: unknown): number {
   if (typeof value === 'number') return value
