@@ -103,8 +103,8 @@ export class GanttSchedule {
     if (!task.startTime) return false
     task.endTime = this.getEndDate(task.startTime, task.raw.end) ?? task.endTime
     if (!task.endTime) return false
-    // Days off make a task longer, unless its end is a date in this format.
-    if (this.model.excludes.size > 0 && !this.parse(task.raw.end, 'YYYY-MM-DD')) this.checkTaskDates(task)
+    // Days off make a task longer, unless its end is a date or the start of another task.
+    if (this.model.excludes.size > 0 && DURATION.test(task.raw.end)) this.checkTaskDates(task)
     return true
   }
 

@@ -176,6 +176,12 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
   ],
   [scheduleText(`${dateFormatLine}excludes weekends\na : 2024-06-06, 2024-06-09`), '2024-06-06/2024-06-09'],
   [
+    scheduleText(
+      'dateFormat DD.MM.YYYY\nexcludes weekends\na : 06.06.2024, 11.06.2024\nb : 06.06.2024, until m\nm : m, 11.06.2024, 0d',
+    ),
+    '2024-06-06/2024-06-11 2024-06-06/2024-06-11 2024-06-11/2024-06-11',
+  ],
+  [
     scheduleText(`${dateFormatLine}weekend friday\nexcludes weekends\na : 2024-06-06, 1d`),
     '2024-06-06/2024-06-09/2024-06-07',
   ],
