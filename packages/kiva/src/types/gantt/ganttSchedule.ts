@@ -134,9 +134,7 @@ export class GanttSchedule {
       const starts = references.map(index => this.tasks[index]!.startTime)
       return this.selectDate(starts, (start, earliest) => start < earliest)
     }
-    const date = this.dateFormat
-      ? this.parse(endExpression, this.dateFormat)
-      : parseIsoLikeDate(endExpression)
+    const date = this.parse(endExpression, this.dateFormat) ?? parseIsoLikeDate(endExpression)
     if (date) return this.model.inclusiveEndDates ? nextDay(date) : date
     const [, amount, unit] = DURATION.exec(endExpression) ?? []
     if (amount === undefined) return start

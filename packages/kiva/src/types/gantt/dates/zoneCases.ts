@@ -164,6 +164,10 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
   ],
   [scheduleText(`${dateFormatLine}inclusiveEndDates\na : 2024-01-01, 2024-01-05`), '2024-01-01/2024-01-06'],
   [
+    scheduleText('dateFormat DD.MM.YYYY\ninclusiveEndDates\na : 2024-01-01, 2024-01-05'),
+    '2024-01-01/2024-01-06',
+  ],
+  [
     scheduleText('dateFormat X\na : 1704067200, 1d').length,
     scheduleText('dateFormat x\na : 1704067200000, 1d').length,
   ],
