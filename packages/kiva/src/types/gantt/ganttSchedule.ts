@@ -33,11 +33,12 @@ export interface ScheduledTask extends GanttTask {
 const DURATION = /^(\d+(?:\.\d+)?)(ms|[Mdhmswy])$/
 
 /**
- * Match "after" or "until", and the ids of tasks after it. Ids may contain letters of all scripts, digits, "_" and "-".
+ * Match "after" or "until", and the ids of tasks after it. Ids may contain letters of all scripts, digits, "_", "-"
+ * and ".".
  */
 const REFERENCES = {
-  after: /^after\s+((?:[^\s!-,./:-@[-^`{-~]| )+)/,
-  until: /^until\s+((?:[^\s!-,./:-@[-^`{-~]| )+)/,
+  after: /^after\s+((?:[^\s!-,/:-@[-^`{-~]| )+)/,
+  until: /^until\s+((?:[^\s!-,/:-@[-^`{-~]| )+)/,
 }
 
 export class GanttSchedule {

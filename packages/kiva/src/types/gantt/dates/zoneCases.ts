@@ -162,6 +162,12 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     scheduleText(`${dateFormatLine}设计 : 设计, 2024-06-01, 1d\nb : after 设计, 1d`),
     '2024-06-01/2024-06-02 2024-06-02/2024-06-03',
   ],
+  [
+    scheduleText(
+      `${dateFormatLine}a : 1.1, 2024-06-01, 1d\nb : 1.2, after 1.1, until 2.1\nc : 2.1, 2024-06-05, 1d`,
+    ),
+    '2024-06-01/2024-06-02 2024-06-02/2024-06-05 2024-06-05/2024-06-06',
+  ],
   [scheduleText(`${dateFormatLine}inclusiveEndDates\na : 2024-01-01, 2024-01-05`), '2024-01-01/2024-01-06'],
   [
     scheduleText('dateFormat DD.MM.YYYY\ninclusiveEndDates\na : 2024-01-01, 2024-01-05'),
