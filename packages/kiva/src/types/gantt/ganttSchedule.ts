@@ -183,17 +183,19 @@ export class GanttSchedule {
   // ---- Days off
 
   /**
-   * Makes the task one day longer for each day off after its first day. This includes days off directly after the task:
-   * a task that only takes a Friday ends on Monday, so that the next one doesn't start on Saturday.
+   * Makes the task one day longer for each day off. This includes days off directly after the task: a task that only
+   * takes a Friday ends on Monday, so that the next one doesn't start on Saturday. If the text contains the start date,
+   * that day is always a day of work.
    */
   private checkTaskDates(taskToExtendPastDaysOff: ScheduledTask): void {
-    const { startTime, endTime } = taskToExtendPastDaysOff
+    const { startTime, endTime, raw } = taskToExtendPastDaysOff
     const isDayOff = this.createDayOffCheck(startTime!)
     const days = fullDaysBetween(startTime!, endTime!)
+    const hasStartDate = raw.start !== undefined && !REFERENCES.after.test(raw.start)
     let added = 0
     let addedToBar: number | undefined
     let isCurrentDayOff = false
-    for (let day = 1; day <= days + added; day++) {
+    for (let day = hasStartDate || days === 0 ? 1 : 0; day <= days + added; day++) {
       this.spend(WORK_PER_DAY)
       if (!isCurrentDayOff) addedToBar = added
       isCurrentDayOff = isDayOff(day)

@@ -191,6 +191,13 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     ),
     '2024-06-06/2024-06-11 2024-06-06/2024-06-11 2024-06-11/2024-06-11',
   ],
+  // Nobody works on the weekend between these tasks.
+  [
+    scheduleText(
+      `${dateFormatLine}excludes weekends\na : a, 2024-06-06, 2024-06-08\nb : 2d\nc : after a, 1d\nd : after a, 0d`,
+    ),
+    '2024-06-06/2024-06-08 2024-06-08/2024-06-12/2024-06-12 2024-06-08/2024-06-11/2024-06-11 2024-06-08/2024-06-08',
+  ],
   [
     scheduleText(`${dateFormatLine}weekend friday\nexcludes weekends\na : 2024-06-06, 1d`),
     '2024-06-06/2024-06-09/2024-06-07',
