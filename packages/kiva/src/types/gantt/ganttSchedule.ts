@@ -139,7 +139,9 @@ export class GanttSchedule {
     if (date) return this.model.inclusiveEndDates ? nextDay(date) : date
     const [, amount, unit] = DURATION.exec(endExpression) ?? []
     if (amount === undefined) return start
-    const end = addToDate(start, Number(amount), unit!)
+    // Days off can only be added to full days.
+    const isRounded = unit === 'd' && this.model.excludes.size > 0
+    const end = addToDate(start, isRounded ? Math.round(Number(amount)) : Number(amount), unit!)
     return isValidDate(end) ? end : start
   }
 

@@ -67,10 +67,13 @@ const MS_BY_UNIT = new Map([
 
 /**
  * Adds an amount of time to a date. Adding months or years keeps the day of the month, or uses the last day if the new
- * month is shorter. An unknown unit means milliseconds.
+ * month is shorter. Weeks are rounded to full days. An unknown unit means milliseconds.
  */
 export function addToDate(date: Date, amount: number, unit: string): Date {
-  if (unit === 'd') return addDays(date, Math.round(amount))
+  if (unit === 'd') {
+    const fullDays = Math.floor(amount)
+    return new Date(addDays(date, fullDays).getTime() + (amount - fullDays) * DAY_MS)
+  }
   if (unit === 'w') return addDays(date, Math.round(7 * amount))
   if (unit !== 'M' && unit !== 'y') return new Date(date.getTime() + amount * (MS_BY_UNIT.get(unit) ?? 1))
   const moved = new Date(date)

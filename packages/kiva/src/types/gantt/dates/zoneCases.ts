@@ -101,7 +101,7 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
       shiftedDateText('2024-01-01', 0.5, 'w'),
       shiftedDateText('2024-01-01', 1.5, 'h'),
     ].join(),
-    '2024-01-03,2024-01-05,2024-01-01T01:30',
+    '2024-01-02T12:00,2024-01-05,2024-01-01T01:30',
   ],
   [[isoWeekNumber(localDate('2021-01-01')), isoWeekNumber(localDate('2024-12-30'))].join(), '53,1'],
   [[weekOfYear(localDate('2024-01-01'), 0), weekOfYear(localDate('2024-01-01'), 1)].join(), '0,1'],
@@ -197,6 +197,14 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
       `${dateFormatLine}excludes weekends\na : a, 2024-06-06, 2024-06-08\nb : 2d\nc : after a, 1d\nd : after a, 0d`,
     ),
     '2024-06-06/2024-06-08 2024-06-08/2024-06-12/2024-06-12 2024-06-08/2024-06-11/2024-06-11 2024-06-08/2024-06-08',
+  ],
+  [
+    scheduleText(`${dateFormatLine}a : 2024-06-06, 0.5d\nb : 0.5d`),
+    '2024-06-06/2024-06-06T12:00 2024-06-06T12:00/2024-06-07',
+  ],
+  [
+    scheduleText(`${dateFormatLine}excludes weekends\na : 2024-06-07, 0.5d\nb : 0.5d`),
+    '2024-06-07/2024-06-10/2024-06-08 2024-06-10/2024-06-11/2024-06-11',
   ],
   [
     scheduleText(`${dateFormatLine}weekend friday\nexcludes weekends\na : 2024-06-06, 1d`),
