@@ -32,6 +32,9 @@ export interface ScheduledTask extends GanttTask {
 
 const DURATION = /^(\d+(?:\.\d+)?)(ms|[Mdhmswy])$/
 
+/** Matches date formats without a date. A task that ends at an earlier time than it starts ends on the next day. */
+const TIME_FORMAT = /^[Hhms:. aAS]+$/
+
 /**
  * Match "after" or "until", and the ids of tasks after it. Ids may contain letters of all scripts, digits, "_", "-"
  * and ".".
@@ -136,6 +139,7 @@ export class GanttSchedule {
       return this.selectDate(starts, (start, earliest) => start < earliest)
     }
     const date = this.parse(endExpression, this.dateFormat) ?? parseIsoLikeDate(endExpression)
+    if (date && date < start && TIME_FORMAT.test(this.dateFormat)) return nextDay(date)
     if (date) return this.model.inclusiveEndDates ? nextDay(date) : date
     const [, amount, unit] = DURATION.exec(endExpression) ?? []
     if (amount === undefined) return start

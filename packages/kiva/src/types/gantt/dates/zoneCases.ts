@@ -139,6 +139,10 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     scheduleText('a : 2024-06-01, 2024-06-05\nb : 2d\nc : 2024/06/01, 2024-06-31'),
     '2024-06-01/2024-06-05 2024-06-05/2024-06-07 2024-06-01/2024-06-01',
   ],
+  [
+    scheduleText('dateFormat HH:mm\na : 22:30, 01:00\nb : 02:00'),
+    '2024-05-20T22:30/2024-05-21T01:00 2024-05-21T01:00/2024-05-21T02:00',
+  ],
   [scheduleText('a : 2d\nb : 1w'), '2024-05-20/2024-05-22 2024-05-22/2024-05-29'],
   [
     scheduleText(`${dateFormatLine}b : b, 2024-06-01, 1d\nt : after b a, 1d\na : a, 2024-06-01, 5d`),
