@@ -124,6 +124,19 @@ describe('the drawing', () => {
     expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0]).toContain('2024-01-10')
   })
 
+  it.each([
+    ['dateFormat HH:mm\nA : 09:00, 90m', '09:00 09:15 09:30 09:45 10:00 10:15 10:30'],
+    [
+      'tickInterval 3hour\nA : 2024-01-08, 12h',
+      '01-08 00:00 01-08 03:00 01-08 06:00 01-08 09:00 01-08 12:00',
+    ],
+    ['A : 2024-01-08, 1d', '2024-01-08 2024-01-09'],
+    ['A : 2024-01-08, 60h', '2024-01-08 2024-01-09 2024-01-10'],
+  ])('has times on its axis if a short chart contains times: %j', (text, labels) => {
+    const axis = /<g class="kiva-axis.*?<\/g>/.exec(draw(text).svg)![0]
+    expect([...axis.matchAll(/>([^<]+)<\/text>/g)].map(match => match[1]).join(' ')).toBe(labels)
+  })
+
   it('shows a label only once if several ticks have the same label', () => {
     const { svg } = draw('axisFormat %Y\ntickInterval 1month\nA : 2023-01-01, 2024-12-31')
     expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)).toHaveLength(2)

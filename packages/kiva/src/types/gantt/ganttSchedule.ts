@@ -32,8 +32,8 @@ export interface ScheduledTask extends GanttTask {
 
 const DURATION = /^(\d+(?:\.\d+)?)(ms|[Mdhmswy])$/
 
-/** Matches date formats without a date. A task that ends at an earlier time than it starts ends on the next day. */
-const TIME_FORMAT = /^[Hhms:. aAS]+$/
+/** Matches formats that only have a time, such as "HH:mm". */
+export const TIME_FORMAT = /^[Hhms:. aAS]+$/
 
 /**
  * Match "after" or "until", and the ids of tasks after it. Ids may contain letters of all scripts, digits, "_", "-"
@@ -139,6 +139,7 @@ export class GanttSchedule {
       return this.selectDate(starts, (start, earliest) => start < earliest)
     }
     const date = this.parse(endExpression, this.dateFormat) ?? parseIsoLikeDate(endExpression)
+    // A task from 23:00 to 01:00 ends on the next day.
     if (date && date < start && TIME_FORMAT.test(this.dateFormat)) return nextDay(date)
     if (date) return this.model.inclusiveEndDates ? nextDay(date) : date
     const [, amount, unit] = DURATION.exec(endExpression) ?? []

@@ -6,7 +6,9 @@ import { widestLabelWidth } from '../../svg/legend.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { TaskWithDates } from './arrangeRows.ts'
 import { formatAxisDate } from './axis/formatAxisDate.ts'
+import { DAY_MS, startOfDay } from './dates/calendar.ts'
 import type { GanttModel } from './ganttModel.ts'
+import { TIME_FORMAT } from './ganttSchedule.ts'
 import type { GanttSettings } from './settings.ts'
 
 const MIN_PLOT_WIDTH = 240
@@ -34,6 +36,9 @@ export interface GanttPlotArea extends GanttTimeScale {
   rowsBottom: number
 }
 
+const hasTime = ({ startTime, endTime }: TaskWithDates) =>
+  [startTime, endTime].some(date => date.getTime() !== startOfDay(date).getTime())
+
 export function layoutScale(
   model: GanttModel,
   datedTasks: readonly TaskWithDates[],
@@ -51,7 +56,9 @@ export function layoutScale(
 
   const sectionWidth = widestLabelWidth([...sectionLabels.values()])
   const dayFormat = model.dateFormat === 'D' ? '%d' : undefined
-  const axisFormat = model.axisFormat || dayFormat || settings.axisFormat || '%Y-%m-%d'
+  const timeFormat = TIME_FORMAT.test(model.dateFormat.trim()) ? '%H:%M' : '%m-%d %H:%M'
+  const defaultFormat = end - start < 2 * DAY_MS && datedTasks.some(hasTime) ? timeFormat : '%Y-%m-%d'
+  const axisFormat = model.axisFormat || dayFormat || settings.axisFormat || defaultFormat
   const tickLabel = (time: number) => formatAxisDate(axisFormat, new Date(time))
   const widthAt = (time: number) => measurer.width(tickLabel(time), settings.axisFontSize, 0)
   const tickLabelWidth = Math.max(widthAt(start), widthAt(end))
