@@ -99,9 +99,14 @@ export class GanttSchedule {
     const taskIndex = taskDateIndex >> 1
     const task = this.tasks[taskIndex]!
     if (taskDateIndex % 2 === 0) {
-      const { start } = task.raw
+      const { start, end } = task.raw
       const previousEnd = taskIndex > 0 ? this.tasks[taskIndex - 1]!.endTime : startOfDay(this.now)
-      task.startTime = (start === undefined ? previousEnd : this.getStartDate(start)) ?? task.startTime
+      const startTime = start === undefined ? previousEnd : this.getStartDate(start)
+      // A task that follows another one doesn't start on a day off. Milestones stay at the end of the previous task.
+      const hasStartDate = start !== undefined && !REFERENCES.after.test(start)
+      const takesDays = /^[\d.]+[dwMy]$/.test(end) && Number.parseFloat(end) > 0
+      task.startTime =
+        (startTime && takesDays && !hasStartDate ? this.skipDaysOff(startTime) : startTime) ?? task.startTime
       return task.startTime !== undefined
     }
     if (!task.startTime) return false
@@ -189,20 +194,27 @@ export class GanttSchedule {
 
   // ---- Days off
 
+  /** Returns the date itself, or the same time on the next day of work if it is on a day off. */
+  private skipDaysOff(date: Date): Date {
+    if (this.model.excludes.size === 0) return date
+    const isDayOff = this.createDayOffCheck(date)
+    let days = 0
+    for (; days < MAX_DAYS_OFF && isDayOff(days); days++) this.spend(WORK_PER_DAY)
+    return addDays(date, days)
+  }
+
   /**
-   * Makes the task one day longer for each day off. This includes days off directly after the task: a task that only
-   * takes a Friday ends on Monday, so that the next one doesn't start on Saturday. If the text contains the start date,
-   * that day is always a day of work.
+   * Makes the task one day longer for each day off after its first day. This includes days off directly after the task:
+   * a task that only takes a Friday ends on Monday, so that the next one doesn't start on Saturday.
    */
   private checkTaskDates(taskToExtendPastDaysOff: ScheduledTask): void {
-    const { startTime, endTime, raw } = taskToExtendPastDaysOff
+    const { startTime, endTime } = taskToExtendPastDaysOff
     const isDayOff = this.createDayOffCheck(startTime!)
     const days = fullDaysBetween(startTime!, endTime!)
-    const hasStartDate = raw.start !== undefined && !REFERENCES.after.test(raw.start)
     let added = 0
     let addedToBar: number | undefined
     let isCurrentDayOff = false
-    for (let day = hasStartDate || days === 0 ? 1 : 0; day <= days + added; day++) {
+    for (let day = 1; day <= days + added; day++) {
       this.spend(WORK_PER_DAY)
       if (!isCurrentDayOff) addedToBar = added
       isCurrentDayOff = isDayOff(day)

@@ -200,7 +200,7 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     scheduleText(
       `${dateFormatLine}excludes weekends\na : a, 2024-06-06, 2024-06-08\nb : 2d\nc : after a, 1d\nd : after a, 0d`,
     ),
-    '2024-06-06/2024-06-08 2024-06-08/2024-06-12/2024-06-12 2024-06-08/2024-06-11/2024-06-11 2024-06-08/2024-06-08',
+    '2024-06-06/2024-06-08 2024-06-10/2024-06-12/2024-06-12 2024-06-10/2024-06-11/2024-06-11 2024-06-08/2024-06-08',
   ],
   [
     scheduleText(`${dateFormatLine}a : 2024-06-06, 0.5d\nb : 0.5d`),
