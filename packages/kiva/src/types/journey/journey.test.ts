@@ -5,15 +5,15 @@ import { parseJourney } from './parseJourney.ts'
 
 it('reads tasks with their scores and people', () => {
   const text =
-    'journey\ntitle  Morning \ntitle\nMake tea: 5: Me, Cat, Me: x\nsection Go \nWalk: high\ntitle: 2: Me,\nsections: 0x3\naccDescr {\n  first\n    second\n}\nWait: \n'
+    'journey\ntitle  Morning \ntitle\nMake tea: 5: Me, Cat, Me: x\nsection Day 1: Go \nWalk: high\ntitle: 2: Me,\nsections: 0x3\naccDescr {\n  first\n    second\n}\nWait: \n'
   expect(parseJourney(text, 'Front')).toEqual({
-    ...{ type: 'journey', title: ' Morning ', accDescr: 'first\nsecond', sections: ['Go '] },
+    ...{ type: 'journey', title: ' Morning ', accDescr: 'first\nsecond', sections: ['Day 1: Go '] },
     tasks: [
       { task: 'Make tea', score: 5, people: ['Me', 'Cat', 'Me'], section: '' },
-      { task: 'Walk', score: Number.NaN, people: [], section: 'Go ' },
-      { task: 'title', score: 2, people: ['Me', ''], section: 'Go ' },
-      { task: 'sections', score: 3, people: [], section: 'Go ' },
-      { task: 'Wait', score: 0, people: [], section: 'Go ' },
+      { task: 'Walk', score: Number.NaN, people: [], section: 'Day 1: Go ' },
+      { task: 'title', score: 2, people: ['Me', ''], section: 'Day 1: Go ' },
+      { task: 'sections', score: 3, people: [], section: 'Day 1: Go ' },
+      { task: 'Wait', score: 0, people: [], section: 'Day 1: Go ' },
     ],
   })
 })

@@ -33,7 +33,7 @@ const KEYWORD_PATTERNS: readonly StatementTokenPattern<JourneyToken | 'title'>[]
   [/title[^\S\r\n][^#;\n]+/iy, 'title'],
 ]
 const OTHER_PATTERNS: readonly StatementTokenPattern<JourneyToken>[] = [
-  [/section\s[^#:;\n]+/iy, 'section'],
+  [/section\s[^#;\n]+/iy, 'section'],
   [/:[^#;\n]+/y, 'taskData'],
   [/:/y, ':'],
   [/;/y, 'STRAY'],

@@ -34,7 +34,7 @@ const KEYWORD_PATTERNS: readonly StatementTokenPattern<TimelineToken | 'title'>[
   [/title[^\S\r\n][^\n]*/iy, 'title'],
 ]
 const OTHER_PATTERNS: readonly StatementTokenPattern<TimelineToken>[] = [
-  [/section\s[^:\n]+/iy, 'section'],
+  [/section\s[^\n]+/iy, 'section'],
   // An event ends where the next one on the same line starts.
   [/:\s(?!:\s)[^\n]+?(?=\n|:\s|$)/y, 'event'],
   [/:/y, 'STRAY'],

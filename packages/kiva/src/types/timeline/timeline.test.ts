@@ -7,13 +7,13 @@ const parse = (text: string, title?: string) => parseTimeline(`${text}\n`, title
 
 it('parses periods with their events, and sections', () => {
   const text =
-    'timeline title  Plan\n2021 : a : b:c\n: d\nTitle\nsection A : e\n2022 # note : x\naccTitle: Read\naccDescr {\n one\n\n  two }\nsection A\n'
+    'timeline title  Plan\n2021 : a : b:c\n: d\nTitle\nsection Phase 1: A\n2022 # note : x\naccTitle: Read\naccDescr {\n one\n\n  two }\nsection A\n'
   expect(parse(text, 'Front')).toEqual({
     ...{ type: 'timeline', direction: 'LR', title: ' Plan', accTitle: 'Read', accDescr: 'one\ntwo' },
-    sections: ['A ', 'A'],
+    sections: ['Phase 1: A', 'A'],
     periods: [
-      { text: '2021 ', events: ['a ', 'b:c', 'd', 'e'], section: '', sectionIndex: -1 },
-      { text: '2022 ', events: [], section: 'A ', sectionIndex: 0 },
+      { text: '2021 ', events: ['a ', 'b:c', 'd'], section: '', sectionIndex: -1 },
+      { text: '2022 ', events: [], section: 'Phase 1: A', sectionIndex: 0 },
     ],
   })
   expect(parse('TIMELINE\ttd', 'Front')).toMatchObject({ direction: 'TD', title: 'Front' })
@@ -26,7 +26,7 @@ it.each([
   ['timeline\na : \n', /got 'INVALID'$/],
   ['timeline\ntimeline', /got 'timeline'$/],
   ['timeline\naccDescr { x', /got '1'$/],
-  ['timeline\nsection A : x', 'An event needs a time period before it.'],
+  ['timeline\n: x', 'An event needs a time period before it.'],
 ])('rejects %j: %s', (text, problem) => expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem))
 
 it('draws a period horizontally or vertically', () => {
