@@ -6,7 +6,7 @@ import { formatSvgNumbers, rectElement, unfilledPathElement } from '../../shapes
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutWrappedLabel } from '../../text/fitTextToWidth.ts'
-import { writeLabelText } from '../../text/writeLabel.ts'
+import { writeTextBlock } from '../../text/writeLabel.ts'
 import { clampJourneyScore } from './drawJourney.ts'
 import { drawJourneyFace, JOURNEY_FACE_RADIUS } from './drawJourneyFace.ts'
 import { type JourneyModel, type JourneyTask, journeyActors } from './parseJourney.ts'
@@ -31,7 +31,7 @@ export function drawJourneyVertical(model: JourneyModel, options: RenderOptions)
     const label = layoutWrappedLabel(name, measurer, fontSize, columnWidth - 16, BOLD_BIT)
     if (label.height === 0) return ''
     const attrs = ' class="kiva-cluster-label" font-weight="var(--_hw)"'
-    const text = writeLabelText(label, padding + 8 + label.width / 2, y + label.height / 2, attrs)
+    const text = writeTextBlock(label, padding + 8, y, attrs)
     contentWidth = Math.max(contentWidth, label.width + 16)
     y += label.height + 8
     return text
@@ -50,10 +50,10 @@ export function drawJourneyVertical(model: JourneyModel, options: RenderOptions)
       const centerY = rowTop + height / 2
       rows +=
         `<circle class="kiva-actor" ${formatSvgNumbers`cx="${padding + 16}" cy="${centerY}"`} r="5" fill="${colorOf.get(name)}"/>` +
-        writeLabelText(
+        writeTextBlock(
           person,
-          padding + 28 + person.width / 2,
-          centerY,
+          padding + 28,
+          centerY - person.height / 2,
           ` class="kiva-journey-actor"${fontSizeAttr}`,
         )
       rowTop += height + ROW_GAP
@@ -66,13 +66,7 @@ export function drawJourneyVertical(model: JourneyModel, options: RenderOptions)
       height,
       ' fill="var(--_s)" stroke="var(--_b)" style="rx:var(--_r)"',
     )
-    const labelX = padding + 10 + label.width / 2
-    const text = writeLabelText(
-      label,
-      labelX,
-      y + CARD_PADDING + label.height / 2,
-      ` class="kiva-label"${fontSizeAttr}`,
-    )
+    const text = writeTextBlock(label, padding + 10, y + CARD_PADDING, ` class="kiva-label"${fontSizeAttr}`)
     const faceX = padding + width - 28
     const face = drawJourneyFace(faceX, y + CARD_PADDING + JOURNEY_FACE_RADIUS, score)
     const positionAttrs = formatSvgNumbers`x="${faceX}" y="${y + CARD_PADDING + 2 * JOURNEY_FACE_RADIUS + smallSize}"`

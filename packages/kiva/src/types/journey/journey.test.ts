@@ -68,6 +68,10 @@ it('becomes a column of cards if it is too wide', () => {
   expect(cards.svg.match(/kiva-cluster-label/g)).toHaveLength(2)
   expect(renderDiagram(text, { maxWidth: 300, autoDirection: false }).svg).toContain('kiva-scale')
   expect(renderDiagram('journey')).toMatchObject({ width: 16, height: 16 })
+  const longTask = renderDiagram(`${text}\n${'word '.repeat(12)}: 5`, { maxWidth: 300 }).svg
+  const lineStarts = Array.from(longTask.matchAll(/kiva-label"[^>]*? x="([^"]*)"/g), ([, x]) => x)
+  expect(lineStarts.length).toBeGreaterThan(1)
+  expect(new Set(lineStarts)).toEqual(new Set(['18']))
 })
 
 it('any text is either rejected or drawn without faults', () => {
