@@ -153,7 +153,10 @@ export function layoutMindmapAsList(boxes: readonly MindmapBox[]): MindmapLayout
     y += box.h + ROW_GAP
     nextLineStarts.set(box, box.top + box.h)
     if (!parent) continue
-    const inset = parent.parent ? LINE_INSET : Math.min(Math.max(LINE_INSET, parent.h / 2), MAX_LINE_INSET)
+    const inset =
+      parent.parent && parent.shape !== 'stadium'
+        ? LINE_INSET
+        : Math.min(Math.max(LINE_INSET, parent.h / 2), MAX_LINE_INSET)
     const lineX = parent.x - parent.w / 2 + Math.min(inset, parent.w / 2)
     const start = nextLineStarts.get(parent)!
     const end = box.x - box.w / 2 + outlineInset(box, 3)

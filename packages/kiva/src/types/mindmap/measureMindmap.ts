@@ -93,9 +93,10 @@ export function measureMindmap(
   return boxes
 }
 
-/** In a list, lines start at the bottom of the root, so the root needs a shape with a flat bottom. */
-function shapeOf({ type, isRoot }: MindmapNode, isList: boolean): string | undefined {
+/** In a list, lines start at the bottom of a parent, so it needs a shape with a flat bottom. */
+function shapeOf({ type, isRoot, children }: MindmapNode, isList: boolean): string | undefined {
   const shape = SHAPE_BY_TYPE[type]
-  if (!isRoot) return shape
+  if (!isRoot)
+    return isList && children.length > 0 && (shape === 'circle' || shape === 'bang') ? 'stadium' : shape
   return !shape || (isList && shape !== 'rect' && shape !== 'rounded') ? 'stadium' : shape
 }

@@ -117,6 +117,14 @@ describe('a mind map', () => {
     expect(renderDiagram(text, { maxWidth: 640 }).svg).toBe(wide.svg)
   })
 
+  it('draws circles with children as pills in a list, because lines start at their bottom', () => {
+    const text = 'mindmap\nA\n  b((B))\n    C\n  d((D))'
+    const shapes = (options?: object) =>
+      Array.from(renderDiagram(text, options).svg.matchAll(/kiva-shape-(\w+)/g), ([, shape]) => shape)
+    expect(shapes({ maxWidth: 100 })).toEqual(['stadium', 'text', 'circle', 'stadium'])
+    expect(shapes()).toEqual(['circle', 'text', 'circle', 'stadium'])
+  })
+
   it('never has overlapping nodes, neither around the root nor in a list', () => {
     const pieces = ['  a\n', '   [b b]\n', '    ((c))\n', '  {{d}}\n', '     e\n', '   ))f((\n']
     const options = { measurer: fallbackMeasurer, maxWidth: 300 }
