@@ -65,7 +65,7 @@ export function drawBars(
     const value = clampFinite(dataValue)
     if (value === undefined) continue
     const end = clampToRange(toAxisFraction(scales.valueRange, value), 0, 1)
-    const position = categoryFraction(scales, at, points.length)
+    const position = categoryFraction(scales, at)
     const [fromX, fromY] = plotPoint(layout, isHorizontal, position, Math.min(zero, end))
     const [toX, toY] = plotPoint(layout, isHorizontal, position, Math.max(zero, end))
     const bar = isHorizontal
@@ -124,7 +124,7 @@ export function drawLine(
     const value = clampFinite(points[at]?.[1])
     if (value === undefined) return undefined
     return {
-      position: categoryFraction(scales, at, points.length),
+      position: categoryFraction(scales, at),
       value: toAxisFraction(scales.valueRange, value),
     }
   }

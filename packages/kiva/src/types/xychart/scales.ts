@@ -95,15 +95,12 @@ export function toAxisFraction({ min, max }: AxisValueRange, value: number): num
   return clampToRange((value - min) / (max - min), -MAX_FRACTION, MAX_FRACTION)
 }
 
-/**
- * Returns the position of a point along the category axis, from 0 to 1. `count` is the number of points in its plot.
- */
+/** Returns the position of a point along the category axis, from 0 to 1. */
 export function categoryFraction(
   { isBand, slots, inset, categoryRange }: XyChartScales,
   index: number,
-  count: number,
 ): number {
   if (isBand) return (index + 0.5) / slots
-  if (count > 1) return inset + (index / (count - 1)) * (1 - 2 * inset)
+  if (slots > 1) return inset + (index / (slots - 1)) * (1 - 2 * inset)
   return categoryRange ? inset : 0.5
 }

@@ -90,7 +90,7 @@ export class XyChartModel extends BaseDiagramModel {
   /** Combines the values with the current x axis. Later changes of the axis don't affect them. */
   private pairValuesWithXAxis(points: readonly LabeledChartValue[]): XyChartSeries['data'] {
     const count = points.length
-    if (!this.hasSetXAxis) this.setXAxisRangeData(1, count)
+    if (!this.hasSetXAxis) this.extendXAxisRange(count)
     const { xAxis } = this
     const pointsOnAxis = xAxis.type === 'band' ? points.slice(0, xAxis.categories.length) : points
     if (!this.hasSetYAxis) this.extendYAxisRange(pointsOnAxis)
@@ -107,6 +107,13 @@ export class XyChartModel extends BaseDiagramModel {
       const x = count === 1 ? min : min + (at * (max - min)) / (count - 1)
       return [String(x), value]
     })
+  }
+
+  /** Without an x axis in the text, the points are numbered, up to the last one of the longest plot. */
+  private extendXAxisRange(count: number): void {
+    const { title } = this.xAxis
+    const previousMax = this.xAxis.type === 'linear' ? this.xAxis.max : 1
+    this.xAxis = { type: 'linear', title, min: 1, max: Math.max(previousMax, count) }
   }
 
   private extendYAxisRange(points: readonly LabeledChartValue[]): void {

@@ -163,6 +163,18 @@ describe('the drawing of a chart', () => {
     expect(labels(svg).slice(-4)).toEqual(['2020', '2021', '2022', '2023'])
   })
 
+  it.each(['', 'x-axis 1 --> 5\n'])(
+    'places the first value of each line at the first number, the second at the second, and so on: %j',
+    axis => {
+      const svg = svgOf(`${axis}line [3, 4]\nline [1, 2, 3, 4, 5]`)
+      const dots = svg.match(/<path [^>]*\/>(?:<circle[^>]*>)+/g)!
+      const [short, long] = dots.map(line => Array.from(line.matchAll(/cx="([^"]*)"/g), ([, x]) => x))
+      expect(short).toEqual(long!.slice(0, 2))
+      const ticks = [...svg.matchAll(/<text x="([^"]*)"[^>]*>5<\/text>/g)].map(([, x]) => x)
+      expect(ticks).toContain(long![4])
+    },
+  )
+
   it('never draws a line through the names of its points', () => {
     const points = '[10 "first beta", 40 "public beta", 90 "launch", 60 "summer", 20 "outage", 95 "v2"]'
     expect(textFaults(svgOf(`x-axis [a, b, c, d, e, f]\nline ${points}`), fallbackMeasurer)).toEqual([])
