@@ -84,7 +84,7 @@ export function drawBars(
       x = isRight ? bar.x + bar.w + 6 : bar.x - 6
       anchor = isRight ? 'start' : 'end'
     } else {
-      if (width + 2 > slot / barPlotCount) continue
+      if (width + 2 > (barPlotCount > 1 ? barSpace : slot)) continue
       const away = valueLineHeight / 2 + 2
       const isAbove = end >= zero || bar.y + bar.h + 2 * away > layout.plotArea.bottom
       y = isAbove ? bar.y - away : bar.y + bar.h + away

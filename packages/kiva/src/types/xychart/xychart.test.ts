@@ -158,6 +158,16 @@ describe('the drawing of a chart', () => {
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
+  it.each([10, 14])('never writes the values of two series over each other with %i categories', count => {
+    const bars = `bar [${Array(count).fill(170)}]`
+    const svg = renderDiagram(`xychart\nx-axis [${Array(count).fill('a')}]\n${bars}\n${bars}`, {
+      config: { xyChart: { showDataLabel: true } },
+      measurer: fallbackMeasurer,
+    }).svg
+    expect(textFaults(svg, fallbackMeasurer)).toEqual([])
+    expect(svg.includes('>170</text>')).toBe(count === 10)
+  })
+
   it('has no ticks between two years', () => {
     const svg = svgOf('x-axis "Year" 2020 --> 2023\nbar [1, 2, 3, 4]')
     expect(labels(svg).slice(-4)).toEqual(['2020', '2021', '2022', '2023'])
