@@ -26,9 +26,8 @@ export function writeGraticule(
   return rings && `<g class="kiva-graticule" fill="none" stroke="var(--_a)">${rings}</g>`
 }
 
-/** Skips curves that don't have exactly one value for each axis. */
 export function writeCurves(
-  { axes, curves, options: { min, max, graticule } }: RadarModel,
+  { curves, options: { min, max, graticule } }: RadarModel,
   radius: number,
   directions: readonly Point[],
   tension: number,
@@ -47,7 +46,6 @@ export function writeCurves(
   }
   let shapes = ''
   for (const [index, { name, entries }] of curves.entries()) {
-    if (entries.length !== axes.length) continue
     const points = entries.map((value, axis) => scalePoint(directions[axis]!, radiusOf(value)))
     const color = seriesColor(index)
     const attrs = `class="kiva-curve" data-id="${decodeAndEscape(name)}" fill="${color}" stroke="${color}"`
