@@ -21,7 +21,7 @@ import {
 } from './placeLabels.ts'
 import type { SankeyModel } from './sankeyModel.ts'
 import { readSankeySettings, type SankeySettings } from './settings.ts'
-import { roundTo2, writeFlows } from './writeFlows.ts'
+import { roundValue, writeFlows } from './writeFlows.ts'
 
 const MIN_WIDTH = 160
 /** If names overlap, the diagram becomes wider by these factors, unless the diagram or the caller sets a width. */
@@ -87,7 +87,7 @@ function placeSankey(
   const largest = nodes.reduce((max, node) => (node.value > max.value ? node : max))
   const labels = nodes.map((node, index): SankeyNodeLabel => {
     const name = decodeEntities(model.nodes[index]!.id)
-    const value = showValues ? prefix + roundTo2(node.value) + suffix : ''
+    const value = showValues ? prefix + roundValue(node.value) + suffix : ''
     return {
       node,
       name,

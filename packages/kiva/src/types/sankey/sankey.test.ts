@@ -173,6 +173,7 @@ describe('the drawing of a Sankey diagram', () => {
       '>R&amp;D <tspan class="kiva-sankey-value" fill-opacity="0.75">$6.243<',
     )
     expect(draw()).toContain('<title>b → R&amp;D: 1.24</title>')
+    expect(draw({}, {}, 'a,b,0.00234')).toContain('<title>a → b: 0.0023</title>')
     expect(draw({ showValues: false })).not.toContain('tspan')
   })
 

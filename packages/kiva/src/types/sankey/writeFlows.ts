@@ -47,7 +47,7 @@ export function writeFlows(
     const to = names[flow.target.node.index]!
     return (
       `<path class="kiva-sankey-link" data-id="${from}-&gt;${to}" d="${bandPath(flow, nodeWidth)}" ` +
-      `${fillFor(flow)}><title>${from} → ${to}: ${escapedPrefix}${roundTo2(model.links[index]!.value)}${escapedSuffix}</title></path>`
+      `${fillFor(flow)}><title>${from} → ${to}: ${escapedPrefix}${roundValue(model.links[index]!.value)}${escapedSuffix}</title></path>`
     )
   })
   const definitions = [...gradients].map(
@@ -60,8 +60,12 @@ export function writeFlows(
   )
 }
 
-/** Rounds to two decimal places. Very large numbers have none, and stay unchanged. */
-export function roundTo2(value: number): string {
+/**
+ * Rounds to two decimal places, or to two significant digits below 0.01. Very large numbers have no decimal places, and
+ * stay unchanged.
+ */
+export function roundValue(value: number): string {
+  if (Math.abs(value) < 0.01) return String(Number(value.toPrecision(2)))
   return String(Math.abs(value) < 1e15 ? Math.round(value * 100) / 100 : value)
 }
 
