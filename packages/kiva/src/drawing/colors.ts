@@ -10,6 +10,10 @@ export const SERIES_COLORS = [
   '#eeca3b',
   '#b279a2',
   '#9d755d',
+  '#7a5bd0',
+  '#a3c644',
+  '#d6459b',
+  '#8a8f98',
 ]
 /** Number of different series colors. */
 export const SERIES_SLOTS = SERIES_COLORS.length
@@ -22,7 +26,7 @@ const SERIES_COLOR_VARIABLES = SERIES_COLORS.map((color, index) =>
   ['var(--kiva-series-', index + 1, ',', color, ')'].join(''),
 )
 
-/** Returns the index of a series' color in `SERIES_COLORS`. After eight series, the colors repeat. */
+/** Returns the index of a series' color in `SERIES_COLORS`. After the last color, they repeat. */
 export function seriesColorIndex(seriesIndex: number): number {
   return ((seriesIndex % SERIES_SLOTS) + SERIES_SLOTS) % SERIES_SLOTS
 }

@@ -96,11 +96,12 @@ describe('URLs', () => {
 })
 
 describe('colors', () => {
-  it('repeats the series colors after eight slots', () => {
-    expect([0, 9, -1].map(seriesColor)).toEqual([
+  it('repeats the series colors after twelve slots', () => {
+    expect([0, 8, 13, -1].map(seriesColor)).toEqual([
       'var(--kiva-series-1,#4c78a8)',
+      'var(--kiva-series-9,#7a5bd0)',
       'var(--kiva-series-2,#f58518)',
-      'var(--kiva-series-8,#9d755d)',
+      'var(--kiva-series-12,#8a8f98)',
     ])
   })
 

@@ -57,7 +57,7 @@ describe('series colors', () => {
     [
       'xychart',
       { xyChart: { plotColorPalette: 'rgb(1,2,3), #fff' } },
-      Array.from({ length: 8 }, (_, i) => `;--kiva-series-${i + 1}:${i % 2 ? '#fff' : 'rgb(1,2,3)'}`).join(
+      Array.from({ length: 12 }, (_, i) => `;--kiva-series-${i + 1}:${i % 2 ? '#fff' : 'rgb(1,2,3)'}`).join(
         '',
       ),
     ],

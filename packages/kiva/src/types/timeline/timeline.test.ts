@@ -64,7 +64,7 @@ it('gives each section its own color, or each period if there are no sections', 
       ([, slot]) => slot,
     ).join('')
   const nine = 'a\nb\nc\nd\ne\nf\ng\nh\ni'
-  expect(colorSlots(`timeline\n${nine}`)).toBe('123456781')
+  expect(colorSlots(`timeline\n${nine}`)).toBe('123456789')
   expect(colorSlots(`%%{init: {"timeline": {"disableMulticolor": true}}}%%\ntimeline\n${nine}`)).toBe(
     '111111111',
   )
