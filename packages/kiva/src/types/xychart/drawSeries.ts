@@ -116,6 +116,8 @@ export function drawLine(
     return `${letter}${formatNumber(x)},${formatNumber(y)}`
   }
   const points = drawnPoints(plot, layout)
+  // Without category names, a line with two values covers the complete axis. It usually is a target or an average.
+  const step = points.length === 2 && !scales.isBand ? scales.slots - 1 : 1
   let path = ''
   let dots = ''
   let labels = ''
@@ -124,7 +126,7 @@ export function drawLine(
     const value = clampFinite(points[at]?.[1])
     if (value === undefined) return undefined
     return {
-      position: categoryFraction(scales, at),
+      position: categoryFraction(scales, at * step),
       value: toAxisFraction(scales.valueRange, value),
     }
   }

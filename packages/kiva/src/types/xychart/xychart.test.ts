@@ -174,12 +174,13 @@ describe('the drawing of a chart', () => {
   })
 
   it.each(['', 'x-axis 1 --> 5\n'])(
-    'places the first value of each line at the first number, the second at the second, and so on: %j',
+    'places each value at its own number, but draws a line with two values across the chart: %j',
     axis => {
-      const svg = svgOf(`${axis}line [3, 4]\nline [1, 2, 3, 4, 5]`)
+      const svg = svgOf(`${axis}line [3, 4, 3]\nline [1, 2, 3, 4, 5]\nline [2, 2]`)
       const dots = svg.match(/<path [^>]*\/>(?:<circle[^>]*>)+/g)!
-      const [short, long] = dots.map(line => Array.from(line.matchAll(/cx="([^"]*)"/g), ([, x]) => x))
-      expect(short).toEqual(long!.slice(0, 2))
+      const [short, long, target] = dots.map(line => Array.from(line.matchAll(/cx="([^"]*)"/g), ([, x]) => x))
+      expect(short).toEqual(long!.slice(0, 3))
+      expect(target).toEqual([long![0], long![4]])
       const ticks = [...svg.matchAll(/<text x="([^"]*)"[^>]*>5<\/text>/g)].map(([, x]) => x)
       expect(ticks).toContain(long![4])
     },
