@@ -126,6 +126,7 @@ describe('the drawing', () => {
 
   it.each([
     ['dateFormat HH:mm\nA : 09:00, 90m', '09:00 09:15 09:30 09:45 10:00 10:15 10:30'],
+    ['dateFormat mm:ss\ntickInterval 30second\nA : 01:00, 02:00', '01:00 01:30 02:00'],
     [
       'tickInterval 3hour\nA : 2024-01-08, 12h',
       '01-08 00:00 01-08 03:00 01-08 06:00 01-08 09:00 01-08 12:00',

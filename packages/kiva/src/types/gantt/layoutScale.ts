@@ -56,7 +56,8 @@ export function layoutScale(
 
   const sectionWidth = widestLabelWidth([...sectionLabels.values()])
   const dayFormat = model.dateFormat === 'D' ? '%d' : undefined
-  const timeFormat = TIME_FORMAT.test(model.dateFormat.trim()) ? '%H:%M' : '%m-%d %H:%M'
+  const clockFormat = /h/i.test(model.dateFormat) ? '%H:%M' : '%M:%S'
+  const timeFormat = TIME_FORMAT.test(model.dateFormat.trim()) ? clockFormat : '%m-%d %H:%M'
   const defaultFormat = end - start < 2 * DAY_MS && datedTasks.some(hasTime) ? timeFormat : '%Y-%m-%d'
   const axisFormat = model.axisFormat || dayFormat || settings.axisFormat || defaultFormat
   const tickLabel = (time: number) => formatAxisDate(axisFormat, new Date(time))
