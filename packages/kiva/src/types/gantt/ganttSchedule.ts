@@ -144,8 +144,9 @@ export class GanttSchedule {
       return this.selectDate(starts, (start, earliest) => start < earliest)
     }
     const date = this.parse(endExpression, this.dateFormat) ?? parseIsoLikeDate(endExpression)
-    // A task from 23:00 to 01:00 ends on the next day.
-    if (date && date < start && TIME_FORMAT.test(this.dateFormat)) return nextDay(date)
+    // A task from 23:00 to 01:00 ends on the next day. Previous tasks may have lasted beyond midnight, too.
+    if (date && date < start && TIME_FORMAT.test(this.dateFormat))
+      return addDays(date, fullDaysBetween(date, start) + 1)
     if (date) return this.model.inclusiveEndDates ? nextDay(date) : date
     const [, amount, unit] = DURATION.exec(endExpression) ?? []
     if (amount === undefined) return start
