@@ -8,11 +8,11 @@ import { contrastInk } from '../svg/shapeAndTextStyles.ts'
 
 /**
  * The theme variables with the series colors of each diagram type. For example, ['pie', 1] stands for `pie1`, `pie2`
- * and so on.
+ * and so on. If there are fewer variables than series colors, `count` is their number, and they repeat.
  */
-const PALETTE_SOURCES = new Map<string, readonly [prefix: string, first: number]>([
+const PALETTE_SOURCES = new Map<string, readonly [prefix: string, first: number, count?: number]>([
   ['pie', ['pie', 1]],
-  ['gitGraph', ['git', 0]],
+  ['gitGraph', ['git', 0, 8]],
   ['timeline', ['cScale', 0]],
   ['radar', ['cScale', 0]],
   ['treemap', ['cScale', 0]],
@@ -39,9 +39,9 @@ function configuredColors(type: string, theme: DiagramConfig): unknown[] {
   }
   const source = PALETTE_SOURCES.get(type)
   if (!source) return []
-  const [prefix, first] = source
+  const [prefix, first, count = SERIES_SLOTS] = source
   const named = Array.from({ length: SERIES_SLOTS }, (_, slot) =>
-    readConfigValue(theme, prefix + (first + slot)),
+    readConfigValue(theme, prefix + (first + (slot % count))),
   )
   return type === 'venn' ? repeatForAllSlots(named.filter(Boolean)) : named
 }

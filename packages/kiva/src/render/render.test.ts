@@ -54,6 +54,7 @@ describe('series colors', () => {
     ['pie', { pie3: 'red' }, ';--kiva-series-3:red'],
     ['pie', { pie1: 'url(x)', pie2: 'var(--other)' }, ''],
     ['gantt', { pie1: 'red' }, ''],
+    ['gitGraph', { git1: 'red' }, ';--kiva-series-2:red;--kiva-series-10:red'],
     [
       'xychart',
       { xyChart: { plotColorPalette: 'rgb(1,2,3), #fff' } },
