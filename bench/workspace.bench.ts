@@ -68,7 +68,7 @@ function openChat(turns: number, window: { tail?: number }): () => void {
   }
   const builder = new ConversationBuilder()
   const live = new TarnLive(link, clock)
-  const watch = new Watch(CHAT_ID, window, live, clock, (thread, at) => builder.build(thread, at))
+  const watch = new Watch(CHAT_ID, window, live, { clock }, (thread, at) => builder.build(thread, at))
   const conversations = new ConversationStore(
     () => null,
     async () => {},

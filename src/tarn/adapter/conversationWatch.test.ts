@@ -127,33 +127,46 @@ test('after a change of the language, resends the turns whose text depends on it
   expect(JSON.stringify(next)).toContain('运行了 1 条命令')
 })
 
-test('a message without a reply stops counting as work, even without an event from the computer', async () => {
-  const createdAt = new Date(computer.clock.now()).toISOString()
-  const messages = [sampleMessage({ id: 'q', role: 'user', createdAt })]
-  const [watch, first] = await watching(sampleThread({ createdAt, messages, latestUserMessageAt: createdAt }))
-  expect(first.busy).toBe(true)
-  const next = watch.next(200_000)
-  await computer.clock.advance(120_020)
-  expect(await next).toMatchObject([{ busy: false }])
-})
+/** How far the computer's clock may be ahead of the phone's. */
+const CLOCK_DIFFERENCES = [0, 300_000, -300_000]
 
-test('an error that remains after another message is shown under it, even without an event', async () => {
-  const at = (ms: number) => new Date(computer.clock.now() + ms).toISOString()
-  const question = (id: string, ms: number) =>
-    sampleMessage({ id, role: 'user', text: 'Go', createdAt: at(ms) })
-  const [watch, first] = await watching(
-    sampleThread({
-      messages: [{ ...question('q0', -60_000), turnId: 't0' }, question('q1', 0)],
-      activities: [],
-      latestTurn: { turnId: 't0', state: 'error', requestedAt: at(-60_000), completedAt: at(-30_000) },
-      session: { status: 'error', lastError: 'No network' },
-    }),
-  )
-  const lastItem = (frame: WatchFrame | undefined) => frame?.turns?.at(-1)?.items.at(-1)
-  expect(lastItem(first)).toMatchObject({ type: 'user' })
-  await computer.clock.advance(20_020)
-  expect(lastItem(watch.drainPendingFrames()[0])).toMatchObject({ type: 'outcome', detail: 'No network' })
-})
+test.each(CLOCK_DIFFERENCES)(
+  'a message without a reply stops counting as work, even without an event from the computer (clocks differ by %i ms)',
+  async difference => {
+    computer.adapter.phone.computerTime = time => time + difference
+    const createdAt = new Date(computer.clock.now() + difference).toISOString()
+    const messages = [sampleMessage({ id: 'q', role: 'user', createdAt })]
+    const [watch, first] = await watching(
+      sampleThread({ createdAt, messages, latestUserMessageAt: createdAt }),
+    )
+    expect(first.busy).toBe(true)
+    const next = watch.next(200_000)
+    await computer.clock.advance(120_020)
+    expect(await next).toMatchObject([{ busy: false }])
+  },
+)
+
+test.each(CLOCK_DIFFERENCES)(
+  'an error that remains after another message is shown under it, even without an event (clocks differ by %i ms)',
+  async difference => {
+    computer.adapter.phone.computerTime = time => time + difference
+    const at = (ms: number) => new Date(computer.clock.now() + difference + ms).toISOString()
+    const question = (id: string, ms: number) =>
+      sampleMessage({ id, role: 'user', text: 'Go', createdAt: at(ms) })
+    const [watch, first] = await watching(
+      sampleThread({
+        messages: [{ ...question('q0', -60_000), turnId: 't0' }, question('q1', 0)],
+        activities: [],
+        latestTurn: { turnId: 't0', state: 'error', requestedAt: at(-60_000), completedAt: at(-30_000) },
+        session: { status: 'error', lastError: 'No network' },
+      }),
+    )
+    const lastItem = (frame: WatchFrame | undefined) => frame?.turns?.at(-1)?.items.at(-1)
+    expect(lastItem(first)).toMatchObject({ type: 'user' })
+    await computer.clock.advance(20_020)
+    expect(lastItem(watch.drainPendingFrames()[0])).toMatchObject({ type: 'outcome', detail: 'No network' })
+  },
+)
 
 test('a reader waits for frames until its time limit, or until the watch is closed', async () => {
   const [watch] = await watching(chat(2))

@@ -2,7 +2,7 @@
 // gets them by calling `next` again and again.
 import { subscribeToLanguage, type TextKey, t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
-import type { Clock, Stop } from '../clock'
+import type { Stop } from '../clock'
 import type { Conversation, Turn } from '../conversation/conversationTypes'
 import { type TurnRange, windowStart } from '../conversation/paging'
 import { dispatchGraceExpiryAt } from '../conversation/threadBusyState'
@@ -13,6 +13,7 @@ import type { TarnLive } from '../live/liveDesktopState'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { structuralEqual } from '../structuralEqual'
 import type { WatchFrame } from '../turns/conversationUpdateFrames'
+import { computerNow, type PhoneAndComputerClock } from './computerNow'
 
 /** Minimum time between two frames. */
 const FRAME_INTERVAL_MS = 60
@@ -25,7 +26,7 @@ const GRACE_MARGIN_MS = 20
 /** Shown if the computer doesn't have the thread, or doesn't have it yet. */
 const MISSING_TEXT: TextKey = 'This workspace item is no longer available'
 
-type BuildConversation = (thread: Thread, now: number) => Conversation
+type BuildConversation = (thread: Thread, computerTime: number) => Conversation
 
 type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached' | 'threads' | 'onShell' | 'sync'>
 
@@ -53,20 +54,20 @@ export class Watch {
   private threadId: string
   private readonly turnRange: TurnRange
   private readonly live: WatchedThreads
-  private readonly clock: Clock
+  private readonly phone: PhoneAndComputerClock
   private readonly build: BuildConversation
 
   constructor(
     threadId: string,
     turnRange: TurnRange,
     live: WatchedThreads,
-    clock: Clock,
+    phone: PhoneAndComputerClock,
     build: BuildConversation,
   ) {
     this.threadId = threadId
     this.turnRange = turnRange
     this.live = live
-    this.clock = clock
+    this.phone = phone
     this.build = build
     // Turns contain texts in the app's language, so build them again when the language changes.
     this.unsubscribeFromLanguage = subscribeToLanguage(() => this.push())
@@ -139,7 +140,7 @@ export class Watch {
         this.wakeReader = null
         resolve(this.drainPendingFrames())
       }
-      const stopWaiting = this.clock.after(waitMs, wake)
+      const stopWaiting = this.phone.clock.after(waitMs, wake)
       this.wakeReader = wake
     })
   }
@@ -192,10 +193,13 @@ export class Watch {
 
   /** Builds the next frame after a short delay, so that it contains all changes until then. */
   private schedulePush(): void {
-    const remainingMs = this.lastBuildAt + FRAME_INTERVAL_MS - this.clock.now()
+    const remainingMs = this.lastBuildAt + FRAME_INTERVAL_MS - this.phone.clock.now()
     if (this.sentOrder === null || remainingMs <= 0) this.push()
     // If the phone's clock was set back, `remainingMs` can be too long. So limit it.
-    else this.stopPushTimer ??= this.clock.after(Math.min(remainingMs, FRAME_INTERVAL_MS), () => this.push())
+    else
+      this.stopPushTimer ??= this.phone.clock.after(Math.min(remainingMs, FRAME_INTERVAL_MS), () =>
+        this.push(),
+      )
   }
 
   /** Builds the conversation again, and queues a frame if anything has changed. */
@@ -204,9 +208,9 @@ export class Watch {
     this.stopPushTimer = null
     const thread = this.closed || this.isDeleted ? null : this.live.cached(this.threadId)
     if (!thread) return
-    this.lastBuildAt = this.clock.now()
+    this.lastBuildAt = this.phone.clock.now()
     this.syncGraceTimer(thread)
-    const frame = this.buildConversationUpdate(this.build(thread, this.lastBuildAt))
+    const frame = this.buildConversationUpdate(this.build(thread, computerNow(this.phone)))
     if (frame) this.queueConversationUpdate(frame)
   }
 
@@ -222,10 +226,10 @@ export class Watch {
    */
   private syncGraceTimer(thread: Thread): void {
     this.stopGraceTimer?.()
-    const now = this.clock.now()
+    const now = computerNow(this.phone)
     const end = dispatchGraceExpiryAt(thread, now) ?? oldErrorExpiryAt(thread, now)
     this.stopGraceTimer =
-      end === null ? null : this.clock.after(end - now + GRACE_MARGIN_MS, () => this.push())
+      end === null ? null : this.phone.clock.after(end - now + GRACE_MARGIN_MS, () => this.push())
   }
 
   /** Null if neither the state nor the turns that the screen receives have changed. */

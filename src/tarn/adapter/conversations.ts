@@ -6,6 +6,7 @@ import { personText } from '../conversation/userMessageDisplay'
 import { NOT_FOUND_CODE } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import type { ComputerClient } from './computerClient'
+import { computerNow } from './computerNow'
 import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 
 interface ConversationWithMessages extends Conversation {
@@ -28,7 +29,7 @@ export async function readConversation(
   return {
     id: threadId,
     messages: plainMessages(thread),
-    ...buildConversation(thread, computer.phone.clock.now()),
+    ...buildConversation(thread, computerNow(computer.phone)),
   }
 }
 
@@ -46,7 +47,7 @@ export async function olderTurns(
 ): Promise<OlderTurnsPage> {
   const thread = computer.live.cached(threadId) ?? (await computer.live.thread(threadId))
   if (!thread) throw unavailableOnPhoneError()
-  return pageBefore(buildConversation(thread, computer.phone.clock.now()).turns, beforeTurnId, limit)
+  return pageBefore(buildConversation(thread, computerNow(computer.phone)).turns, beforeTurnId, limit)
 }
 
 function plainMessages({ messages = [] }: Thread): TextOnlyMessage[] {

@@ -17,6 +17,7 @@ import {
   findMethodHandler,
   type MethodHandler,
 } from './computerFeatureModule'
+import { computerNow } from './computerNow'
 import { olderTurns, readConversation } from './conversations'
 import { expectNoNewMessagesIn } from './expectUnchanged'
 import { findEarlierAttempt } from './findEarlierAttempt'
@@ -157,8 +158,7 @@ const CORE_METHOD_HANDLERS = {
     computer: ComputerClient,
     { provider, refresh }: { projectId?: string; provider?: string; refresh?: boolean },
   ) => {
-    const { clock, computerTime = time => time } = computer.phone
-    return accountUsage(computer, { harness: provider, refresh, now: computerTime(clock.now()) })
+    return accountUsage(computer, { harness: provider, refresh, now: computerNow(computer.phone) })
   },
 
   // ---- Requests about the agent. Each has two names, of which screens use the second.

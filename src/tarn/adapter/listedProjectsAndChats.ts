@@ -15,6 +15,7 @@ import { chatThreadIsListed, isSideThread } from '../titles/listedThreads'
 import { parseIsoTime } from '../tools/payloadValues'
 import { userRequestOf } from './activityStatus'
 import type { ComputerClient } from './computerClient'
+import { computerNow, type PhoneAndComputerClock } from './computerNow'
 import type { Project, SessionSummary } from './workspaceCatalog'
 
 export function toProject(computer: ComputerClient, project: DesktopProject, busy: boolean): Project {
@@ -78,7 +79,7 @@ export function toSessionSummary(computer: ComputerClient, thread: Thread): Sess
     ...(thread.interactionMode === 'plan' && { plansFirst: true }),
     updatedAt: parseIsoTime(thread.updatedAt),
     saidAt: lastUserMessageAt(thread),
-    busy: isBusy(thread, computer.phone.clock.now()),
+    busy: isBusy(thread, computer.phone),
     ...(computer.live.pinnedThreadIds.has(id) && { pinned: true }),
     ...(waiting && { waiting }),
     ...(thread.latestTurn?.state === 'completed' && thread.session?.status !== 'error' && { finished: true }),
@@ -134,9 +135,10 @@ const busyCache = new WeakMap<Thread, boolean>()
  * Whether an agent is working in the chat. The result is cached, unless a message waits for its turn to begin. In that
  * case, it depends on the time.
  */
-export function isBusy(thread: Thread, now: number): boolean {
+export function isBusy(thread: Thread, phone: PhoneAndComputerClock): boolean {
   const cached = busyCache.get(thread)
   if (cached !== undefined) return cached
+  const now = computerNow(phone)
   const busy = isThreadBusy(thread, now)
   if (dispatchGraceExpiryAt(thread, now) === null) busyCache.set(thread, busy)
   return busy

@@ -51,6 +51,18 @@ test('lists the newest sixty chats, and older ones that are pinned or wait for t
   expect((await catalog()).sessions.at(-1)?.id).toBe('chat-69')
 })
 
+test("a chat is working as soon as a message was sent, even if the phone's clock is wrong", async () => {
+  for (const difference of [300_000, -300_000]) {
+    computer.adapter.phone.computerTime = time => time + difference
+    const sentAt = new Date(computer.clock.now() + difference).toISOString()
+    computer.setLists(
+      [shop],
+      chats(1, () => ({ createdAt: sentAt, latestUserMessageAt: sentAt })),
+    )
+    expect((await catalog()).sessions).toMatchObject([{ busy: true }])
+  }
+})
+
 test('includes the open chat, even if no list contains it', async () => {
   const [chat] = chats(1, () => ({ title: 'Old', archivedAt: '2026-01-09T00:00:00.000Z' }))
   const snapshot = { projects: [shop], threads: [chat] }

@@ -41,10 +41,11 @@ export async function readWorkspaceCatalog(
     live.refreshSidebarOrder().catch(() => {})
   const [tarnbots] = await Promise.all([computer.tarnbots(previousTarnbots), folders.loadPathsIfMissing()])
 
-  const now = phone.clock.now()
   const { own: ownProjects, containers } = placesOf(live.projects.values(), folders.paths)
   const listed = [...live.threads.values()].filter(isListedThread)
-  const busyProjectIds = new Set(listed.filter(thread => isBusy(thread, now)).map(thread => thread.projectId))
+  const busyProjectIds = new Set(
+    listed.filter(thread => isBusy(thread, phone)).map(thread => thread.projectId),
+  )
   const shownIds = new Set([...ownProjects, ...containers].map(({ id }) => id))
   const shownThreads = sortNewestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
   const projectIdsWithChats = new Set(shownThreads.map(thread => thread.projectId))
@@ -61,7 +62,7 @@ export async function readWorkspaceCatalog(
       live.pinnedThreadIds.has(thread.id) ||
       thread === openThread ||
       userRequestOf(thread) ||
-      isBusy(thread, now),
+      isBusy(thread, phone),
   )
 
   return {

@@ -15,6 +15,7 @@ import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/userFacingC
 import { type AttachmentToUpload, uploadAll } from './attachmentUploads'
 import { withSyncedThread } from './chatRunSettings'
 import type { ComputerClient } from './computerClient'
+import { computerNow } from './computerNow'
 import type { AgentRunSettings, DesktopCommand, UserMessage } from './desktopCommands'
 import { ChangedOnComputerError, receivePendingMessages } from './expectUnchanged'
 import { fetchChatThread, findEarlierAttempt } from './findEarlierAttempt'
@@ -134,7 +135,7 @@ async function dispatchIfUnchanged(
       ? cachedThread
       : chat && (await live.getSyncedFullThread(threadId, options.sendWithinMs))
     if (!fullThread) throw unavailableOnPhoneError()
-    if (!isUnchanged(buildConversation(fullThread, phone.clock.now()), fullThread))
+    if (!isUnchanged(buildConversation(fullThread, computerNow(phone)), fullThread))
       throw new ChangedOnComputerError()
     const command = createCommand(
       runSettings.effectiveSettings(live.threadSummaryIfSynced(threadId) ?? fullThread),

@@ -39,6 +39,7 @@ import {
   featureTarnbots,
   resolveFeatureConversation,
 } from './computerFeatureModule'
+import { computerNow } from './computerNow'
 import { Watch } from './conversationWatch'
 import { findCoreMethodHandler } from './coreMethods'
 import { CurrentBranchCache } from './currentBranchCache'
@@ -201,8 +202,8 @@ export class TarnAdapter implements ComputerClient {
   async openWatch(conversationId: string, turnRange: TurnRange = {}): Promise<Watch> {
     this.idempotentRequests.deletePendingRequestsThatCreated([conversationId])
     const threadId = await this.threadIdFor(conversationId)
-    const { clock, timeBuild = build => build() } = this.phone
-    const watch = new Watch(threadId, turnRange, this.live, clock, (thread, now) =>
+    const { timeBuild = build => build() } = this.phone
+    const watch = new Watch(threadId, turnRange, this.live, this.phone, (thread, now) =>
       timeBuild(() => buildConversation(thread, now)),
     )
     this.watches.set(watch, conversationId)
@@ -295,9 +296,8 @@ export class TarnAdapter implements ComputerClient {
   }
 
   private createCommandPayload(command: DesktopCommand | DeleteThreadCommand, commandId: string): object {
-    const { clock, computerTime = time => time } = this.phone
     // Use the computer's time. If the phone's clock is ahead, a message with its time would appear below its own reply.
-    const createdAt = new Date(computerTime(clock.now())).toISOString()
+    const createdAt = new Date(computerNow(this.phone)).toISOString()
     return { ...command, commandId, createdAt }
   }
 

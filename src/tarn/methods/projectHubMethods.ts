@@ -378,7 +378,7 @@ function activeChatsOf(
     if (!thread || thread.archivedAt) return []
     const own = id === coordinatorThreadId
     const waiting = userRequestOf(thread)
-    const chat = { id, hubId, name, own, busy: isBusy(thread, phone.clock.now()) }
+    const chat = { id, hubId, name, own, busy: isBusy(thread, phone) }
     return waiting ? [{ ...chat, waiting }] : own ? [chat] : []
   })
 }
@@ -420,7 +420,7 @@ function knownLastMessages(computer: ComputerClient, threadIds: Iterable<string>
 }
 
 function getLoadedThreads({ live, phone }: ComputerClient) {
-  return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
+  return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone) }
 }
 
 /** Makes goals comparable, because the computer stores them without surrounding spaces. */

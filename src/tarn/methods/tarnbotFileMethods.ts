@@ -112,7 +112,7 @@ export const tarnbotFilesModule = {
       const config = configOf(overview)
       const thread = computer.live.threads.get(config.coordinatorThreadId ?? '')
       const paused = !!config.pausedAt
-      const busy = thread !== undefined && isBusy(thread, computer.phone.clock.now())
+      const busy = thread !== undefined && isBusy(thread, computer.phone)
       return {
         name: config.coordinatorName,
         face: config.coordinatorIcon || DEFAULT_FACE,

@@ -3,6 +3,7 @@ import { t } from '@/i18n'
 import { type AttachmentToUpload, uploadAll } from '../adapter/attachmentUploads'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
+import { computerNow } from '../adapter/computerNow'
 import { expectNoNewMessages, expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import { pendingStopRequestsOf, stopRequestKey, waitForStops } from '../adapter/pendingStops'
 import type { TarnbotRoom, WithLastMessageTime } from '../adapter/workspaceCatalog'
@@ -249,7 +250,7 @@ async function findQuestion(
   for (const [threadId, request] of requests) {
     const thread = await request
     if (thread === undefined && isShown(threadId)) return undefined
-    const prompt = thread && buildConversation(thread, computer.phone.clock.now()).question
+    const prompt = thread && buildConversation(thread, computerNow(computer.phone)).question
     if (prompt) return { conversationId: threadId, prompt }
     isKnown &&= thread !== undefined
   }

@@ -56,7 +56,7 @@ async function isWorkOver(
   await whenListsSynced()
   if (!live.hasSyncedLists) return false
   const thread = live.threads.get(await computer.threadIdFor(id))
-  return !thread || !isBusy(thread, phone.clock.now()) || hasWorkBegunAfterStop(at, thread, phone)
+  return !thread || !isBusy(thread, phone) || hasWorkBegunAfterStop(at, thread, phone)
 }
 
 /**
@@ -79,5 +79,5 @@ const runningTurnId = ({ latestTurn }: Thread) => (latestTurn?.completedAt ? und
 
 async function isWorking(computer: ComputerClient, id: string): Promise<boolean> {
   const thread = computer.live.threads.get(await computer.threadIdFor(id))
-  return thread !== undefined && isBusy(thread, computer.phone.clock.now())
+  return thread !== undefined && isBusy(thread, computer.phone)
 }

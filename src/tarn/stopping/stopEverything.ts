@@ -36,8 +36,7 @@ const QUEUED_START_MS = 3000
 const POLL_INTERVAL_MS = 500
 
 export function threadsWithBusyAgents({ live, phone }: Pick<ComputerClient, 'live' | 'phone'>): Thread[] {
-  const now = phone.clock.now()
-  return [...live.threads.values()].filter(thread => isBusy(thread, now))
+  return [...live.threads.values()].filter(thread => isBusy(thread, phone))
 }
 
 interface EmergencyStopOptions {

@@ -124,10 +124,9 @@ export class AgentSummaryCache {
    */
   private hasIdleChatChanged({ listsAtRequest }: CachedSummaries): boolean {
     const { live, phone } = this.computer
-    const now = phone.clock.now()
     return [...live.snapshot().threads.values()].some(
       thread =>
-        thread !== listsAtRequest.threads.get(thread.id) && (userRequestOf(thread) || !isBusy(thread, now)),
+        thread !== listsAtRequest.threads.get(thread.id) && (userRequestOf(thread) || !isBusy(thread, phone)),
     )
   }
 

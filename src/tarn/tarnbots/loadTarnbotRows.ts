@@ -64,7 +64,7 @@ function tarnbotRow(
       text: previousRow.lastMessage,
       isOwn: previousRow.isLastMessageOwn ?? false,
     })
-  const busy = isBusy(thread, computer.phone.clock.now())
+  const busy = isBusy(thread, computer.phone)
   const isAtWork = tarnbotStatus(summary, thread, busy) === 'working'
   // While a Tarnbot is working, don't request its last message. The row doesn't need it, and it would have to be
   // requested again after each step.

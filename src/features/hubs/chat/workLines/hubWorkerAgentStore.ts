@@ -8,6 +8,7 @@ import type { HubWorkLine } from '@/tarn/hubs/hubWorkerRows'
 import { ListenerSet } from '@/tarn/listeners'
 import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { structuralEqual } from '@/tarn/structuralEqual'
+import { toComputerTime } from '@/ui/time/computerClock'
 
 type HubWorkerList = readonly HubWorkLine[]
 
@@ -57,7 +58,13 @@ export class HubWorkerAgentStore {
     return JSON.stringify(
       workers.map(({ workerThreadId }) => {
         const thread = workerThreadId && this.findThread(workerThreadId)
-        return thread && [isThreadBusy(thread), userRequestOf(thread), thread.archivedAt]
+        return (
+          thread && [
+            isThreadBusy(thread, toComputerTime(Date.now())),
+            userRequestOf(thread),
+            thread.archivedAt,
+          ]
+        )
       }),
     )
   }
