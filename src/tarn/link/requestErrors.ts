@@ -108,11 +108,15 @@ export class ChatArchivedError extends ChatGoneError {
   }
 }
 
+/** The Tarnbot was deleted or archived. */
 export class TarnbotGoneError extends TarnRpcError {
   override name = 'TarnbotGone'
+  /** The chat of an archived Tarnbot, in which its agent may still be working. */
+  readonly archivedThreadId: string | undefined
 
-  constructor() {
+  constructor(archivedThreadId?: string | null) {
     super('This Tarnbot is no longer on your computer.')
+    this.archivedThreadId = archivedThreadId ?? undefined
   }
 }
 

@@ -220,7 +220,7 @@ export async function summaryOf(computer: ComputerClient, tarnbotId: string): Pr
   const find = (summaries: readonly ProjectAgentSummary[]) =>
     summaries.find(({ projectId }) => projectId === tarnbotId)
   const summary = find(await agents.getTarnbotSummaries()) ?? find(await agents.getTarnbotSummaries(true))
-  if (!summary) throw new TarnbotGoneError()
+  if (!summary) throw new TarnbotGoneError(agents.cachedAgentSummary(tarnbotId)?.coordinatorThreadId)
   return summary
 }
 

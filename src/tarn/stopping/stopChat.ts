@@ -7,7 +7,7 @@ import {
   type StopRequestAttempt,
   stopRequestKey,
 } from '../adapter/pendingStops'
-import { deliveryStatus } from '../link/requestErrors'
+import { deliveryStatus, TarnbotGoneError } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
 import type { Thread } from '../live/projectAndThreadRecords'
 
@@ -30,19 +30,26 @@ export function stopChat(
     // since. Check only what the phone already knows, because a stop that never arrived must be sent immediately.
     if (chatToStop && stops.lastStartAt > at && hasNewerWork(chatToStop, live.threads.get(chatToStop.id)))
       return
-    if (!wasSent)
-      computer.threadIdFor(conversationId).then(
-        threadId => (chatToStop = live.threadSummaryIfSynced(threadId)),
-        () => {},
-      )
+    const threadId = await findThreadId(computer, conversationId)
+    if (threadId === undefined) return
+    if (!wasSent) chatToStop = live.threadSummaryIfSynced(threadId)
     wasSent = true
     try {
-      await computer.core('session.cancel', { conversationId }, phone.newId())
+      await computer.core('session.cancel', { conversationId: threadId }, phone.newId())
     } catch (failure) {
       // The computer also refuses if the chat no longer exists or its agent is idle. In both cases, the chat counts
       // as stopped.
-      if (deliveryStatus(failure) !== 'refused' || (await isWorking(computer, conversationId))) throw failure
+      const thread = live.threads.get(threadId)
+      if (deliveryStatus(failure) !== 'refused' || (thread && isBusy(thread, phone))) throw failure
     }
+  })
+}
+
+/** Returns undefined if the chat's Tarnbot was deleted. The agent of an archived Tarnbot may still be working. */
+function findThreadId(computer: ComputerClient, conversationId: string): Promise<string | undefined> {
+  return computer.threadIdFor(conversationId).catch(failure => {
+    if (failure instanceof TarnbotGoneError) return failure.archivedThreadId
+    throw failure
   })
 }
 
@@ -55,7 +62,7 @@ async function isWorkOver(
   const { live, phone } = computer
   await whenListsSynced()
   if (!live.hasSyncedLists) return false
-  const thread = live.threads.get(await computer.threadIdFor(id))
+  const thread = live.threads.get((await findThreadId(computer, id)) ?? '')
   return !thread || !isBusy(thread, phone) || hasWorkBegunAfterStop(at, thread, phone)
 }
 
@@ -76,8 +83,3 @@ function hasNewerWork(before: Thread, now: Thread | undefined): boolean {
 }
 
 const runningTurnId = ({ latestTurn }: Thread) => (latestTurn?.completedAt ? undefined : latestTurn?.turnId)
-
-async function isWorking(computer: ComputerClient, id: string): Promise<boolean> {
-  const thread = computer.live.threads.get(await computer.threadIdFor(id))
-  return thread !== undefined && isBusy(thread, computer.phone)
-}

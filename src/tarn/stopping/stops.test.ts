@@ -176,6 +176,31 @@ test("stops what was running when the stop was pressed, however far behind the p
   expect(computer.link.requests.filter(({ tag }) => tag === 'automation.cancelRun')).toHaveLength(1)
 })
 
+test.each([
+  ['deleted', 'offline', false, 0],
+  ['deleted', 'open', false, 0],
+  ['archived', 'offline', false, 0],
+  ['archived', 'offline', true, 1],
+  ['archived', 'open', true, 1],
+] as const)(
+  'confirms a stop in the chat of a Tarnbot that was %s at the computer (link: %s, still working: %s)',
+  async (change, link, isWorking, sentCount) => {
+    const tarnbot = { agentKind: 'tarnbot', configured: true, projectId: 'moth', coordinatorThreadId: 'ada' }
+    const summaries = change === 'archived' ? [{ ...tarnbot, archivedAt: at() }] : []
+    computer.link.respond('projectAgent.listSummaries', () => ({ summaries }))
+    setRunningTurns(isWorking ? { ada: 'one' } : {})
+    computer.link.setState(link)
+    void computer.adapter.request('session.cancel', { conversationId: 'tarnbot:moth' })
+    if (link === 'offline') {
+      await computer.clock.advance(600_000)
+      computer.link.setState('open')
+      setRunningTurns(isWorking ? { ada: 'one' } : {}, at(-900_000))
+    }
+    await computer.clock.advance(1000)
+    expect([interruptedThreads(), stops.snapshot().size]).toEqual([Array(sentCount).fill('ada'), 0])
+  },
+)
+
 test("a lost response and a refusal don't confirm a stop", async () => {
   let failure: Error | null = connectionLostError()
   computer.link.respond('orchestration.dispatchCommand', () => (failure ? Promise.reject(failure) : 'taken'))

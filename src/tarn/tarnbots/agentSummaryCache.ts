@@ -83,6 +83,11 @@ export class AgentSummaryCache {
     return this.cached?.tarnbots.find(({ projectId }) => projectId === tarnbotId)
   }
 
+  /** Returns the hub or Tarnbot from the last response, however old, even if it is archived. */
+  cachedAgentSummary(agentId: string): ProjectAgentSummary | undefined {
+    return this.cached?.all.find(({ projectId }) => projectId === agentId)
+  }
+
   /**
    * Makes the next call of `getTarnbotSummaries` request the agents again. If an agent's chat may have been replaced or
    * deleted, pass its `changedAgentId`, so that the old chat is no longer used.

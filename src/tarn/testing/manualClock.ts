@@ -81,5 +81,5 @@ export class ManualClock implements Clock {
 
 /** Runs all callbacks of promises that are already resolved, without waiting for real time. */
 export async function settle(): Promise<void> {
-  for (let turn = 0; turn < 50; turn++) await Promise.resolve()
+  for (let turn = 0; turn < 100; turn++) await Promise.resolve()
 }
