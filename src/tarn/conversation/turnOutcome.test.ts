@@ -31,6 +31,11 @@ test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
     { state: 'failed', retry: 'continue', detail: 'No network' },
   ],
   [
+    'failed, without a separate report of the error',
+    outcomeOf(endedTurn('failed', 5), activity(5, 'turn.completed', { errorMessage: 'No network' })),
+    { state: 'failed', retry: 'continue', detail: 'No network' },
+  ],
+  [
     'never started',
     outcomeOf({}, activity(1, 'provider.turn.start.failed', { detail: 'No key' })),
     { state: 'start-failed', retry: 'resend', detail: 'No key' },

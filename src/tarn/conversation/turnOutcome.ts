@@ -29,6 +29,7 @@ export function turnOutcome(
   const isInterrupted = turn?.state === 'interrupted'
   const isFailed =
     turn?.state === 'error' ||
+    turn?.state === 'failed' ||
     startFailure !== undefined ||
     (thread.session?.status === 'error' && !isCompleted && oldErrorExpiryAt(thread, now) === null) ||
     (lastError !== undefined && !isCompleted && !isInterrupted)
