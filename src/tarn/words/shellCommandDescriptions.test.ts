@@ -26,6 +26,8 @@ test.each([
   ['cp -r a packages/app/b', 'Copied app/b', '已复制 app/b'],
   ['find src -maxdepth 2 -name "*.ts"', 'Found files in src', '已找到 src 中的文件'],
   ['fd notes', 'Found notes', '已找到 notes'],
+  ['fd -t f --exclude dist notes', 'Found notes', '已找到 notes'],
+  ['fd -e ts', 'Found files', '已找到 文件'],
   ['rg -n "save button" src', 'Searched for save button in src', '已搜索 save button（src）'],
   ['grep -A 3 设置 .', 'Searched for 设置 in this folder', '已搜索 设置（当前文件夹）'],
   ['grep -r --include "*.ts" TODO src', 'Searched for TODO in src', '已搜索 TODO（src）'],

@@ -170,11 +170,21 @@ const FIND_OPTIONS_WITH_VALUE: ReadonlySet<string> = new Set([
   '-type',
   '-path',
 ])
+const FD_OPTIONS_WITH_VALUE: ReadonlySet<string> = new Set([
+  '-t',
+  '--type',
+  '-e',
+  '--extension',
+  '-d',
+  '--max-depth',
+  '-E',
+  '--exclude',
+])
 
 // The first argument of "find" is the folder to search. The first argument of "fd" is the search pattern.
 function findTarget(program: string, args: readonly string[], language: Language): string {
   const files = fixedCommandTarget('files', language)
-  const [first] = withoutOptions(args, FIND_OPTIONS_WITH_VALUE)
+  const [first] = withoutOptions(args, program === 'find' ? FIND_OPTIONS_WITH_VALUE : FD_OPTIONS_WITH_VALUE)
   if (!first) return files
   const path = formatPathForSentence(first, language)
   if (program !== 'find') return path

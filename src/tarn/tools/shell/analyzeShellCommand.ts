@@ -66,6 +66,13 @@ const SEARCH_ACTION_OPTIONS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
 export const SEARCH_OPTIONS_WITH_VALUE = wordSet(
   '-g --glob --iglob --include --exclude --exclude-dir -t --type -T --type-not -A -B -C --after-context --before-context --context -m --max-count --max-depth -M --max-columns --sort --sortr -j --threads',
 )
+const HEAD_OPTIONS_WITH_VALUE = wordSet('-n -c')
+/** Options of programs that print files. The word after such an option isn't a file. */
+const READER_OPTIONS_WITH_VALUE: ReadonlyMap<string, ReadonlySet<string>> = new Map([
+  ['head', HEAD_OPTIONS_WITH_VALUE],
+  ['tail', HEAD_OPTIONS_WITH_VALUE],
+  ['bat', wordSet('-r --line-range -l --language -H --highlight-line --style --theme --paging --color')],
+])
 const CONTENT_OPTIONS_WITH_VALUE = wordSet('-tail -head -totalcount -encoding -delimiter -readcount')
 
 export function analyzeShellCommand(rawCommand: string): ShellAnalysis {
@@ -187,7 +194,7 @@ function posixReaderFiles(program: string, args: readonly string[]): string[] | 
       else if (isSed && (arg === '-e' || arg === '--expression')) {
         hasScript = true
         at++
-      } else if ((program === 'head' || program === 'tail') && (arg === '-n' || arg === '-c')) at++
+      } else if (READER_OPTIONS_WITH_VALUE.get(program)?.has(arg)) at++
     } else if (!hasScript) hasScript = true
     else if (isPlainFileArg(arg)) files.push(arg)
     else return null

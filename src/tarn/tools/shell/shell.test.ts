@@ -15,6 +15,7 @@ test.each([
   ['sed -n 1,20p f.txt', 'read', 'f.txt', 'f.txt'],
   ["/bin/bash -lc 'sed -n 1,40p notes/plan.md'", 'read', 'notes/plan.md', 'notes/plan.md'],
   ['head -n 50 a.log b.log', 'read', 'a.log, b.log', undefined],
+  ['bat --style plain -r 1:20 a.ts', 'read', 'a.ts', 'a.ts'],
   ['pwsh -NoProfile -Command "Get-Content -Raw notes.txt"', 'read', 'notes.txt', 'notes.txt'],
   ['cmd /d /s /c type a.txt', 'read', 'a.txt', 'a.txt'],
   ['Get-Content -Path src\\app\\main.ts -Tail 5', 'read', 'app/main.ts', 'src\\app\\main.ts'],
