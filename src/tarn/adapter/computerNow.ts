@@ -1,6 +1,9 @@
 import type { PhoneSystemServices } from './computerClient'
 
-export type PhoneAndComputerClock = Pick<PhoneSystemServices, 'clock' | 'computerTime'>
+export type PhoneAndComputerClock = Pick<
+  PhoneSystemServices,
+  'clock' | 'computerTime' | 'isComputerTimeKnown'
+>
 
 /**
  * The current time on the computer. Compare times that the computer reports with this one, not with `clock.now()`,

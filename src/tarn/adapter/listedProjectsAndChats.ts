@@ -133,13 +133,15 @@ const busyCache = new WeakMap<Thread, boolean>()
 
 /**
  * Whether an agent is working in the chat. The result is cached, unless a message waits for its turn to begin. In that
- * case, it depends on the time.
+ * case, it depends on the time. Before the computer's time is known, a waiting message may seem too old, so nothing is
+ * cached.
  */
 export function isBusy(thread: Thread, phone: PhoneAndComputerClock): boolean {
   const cached = busyCache.get(thread)
   if (cached !== undefined) return cached
   const now = computerNow(phone)
   const busy = isThreadBusy(thread, now)
-  if (dispatchGraceExpiryAt(thread, now) === null) busyCache.set(thread, busy)
+  const isTimeKnown = phone.isComputerTimeKnown?.() !== false
+  if (isTimeKnown && dispatchGraceExpiryAt(thread, now) === null) busyCache.set(thread, busy)
   return busy
 }
