@@ -38,9 +38,18 @@ describe('the parser', () => {
     ])
   })
 
-  it('uses the last of several commits with the same id', () => {
-    const model = modelOf('commit id: "x"\ncommit id: "x"')
-    expect([...model.commits.values()]).toMatchObject([{ seq: 1, parents: ['x'] }])
+  it('keeps all commits with the same id, and cherry-picks the last one', () => {
+    const model = modelOf(
+      'commit id: "x"\nbranch dev\ncommit id: "x"\ncheckout main\nmerge dev id: "m"\ncherry-pick id: "x"',
+    )
+    const commits = [...model.commits.values()]
+    const repeatedId = commits[1]!.id
+    expect(commits).toMatchObject([
+      { id: 'x', label: 'x', parents: [], branch: 'main' },
+      { label: 'x', parents: ['x'], branch: 'dev' },
+      { id: 'm', parents: ['x', repeatedId], branch: 'main' },
+      { parents: ['m', repeatedId], tags: ['cherry-pick:x'] },
+    ])
     expect(model.warnings).toEqual(['Commit ID x already exists'])
   })
 
@@ -128,9 +137,11 @@ describe('the drawing', () => {
     ).toEqual([0, 44, 44])
   })
 
-  it("connects a commit with its parent even if a later commit has the parent's id", () => {
+  it('draws all commits with the same id, and connects each with its own parent', () => {
     const text = 'gitGraph\ncommit id: "x"\nbranch dev\ncommit\ncheckout main\ncommit id: "x"'
-    expect(renderDiagram(text).svg.match(/class="kiva-edge"/g)).toHaveLength(1)
+    const { svg } = renderDiagram(text)
+    expect(svg.match(/class="kiva-edge"/g)).toHaveLength(2)
+    expect(svg.match(/>x</g)).toHaveLength(2)
   })
 
   it('draws each line in the color of its branch', () => {

@@ -5,7 +5,10 @@ export const CommitType = { NORMAL: 0, REVERSE: 1, HIGHLIGHT: 2, MERGE: 3, CHERR
 export type CommitType = (typeof CommitType)[keyof typeof CommitType]
 
 export interface GitCommit {
+  /** Unique. If the text repeats an id, the new commit gets a generated one. */
   id: string
+  /** The id as the text contains it. */
+  label: string
   message: string
   /** Index among all commits, in the order of their creation. */
   seq: number
@@ -39,11 +42,10 @@ export type GitCommand =
 const ID_MULTIPLIER = 0x9e3779b1
 
 export class GitRepository {
-  /**
-   * Commits by id, in the order in which the ids were first used. If several commits have the same id, this is the last
-   * one.
-   */
+  /** Commits by id, in the order of their creation. */
   readonly commits = new Map<string, GitCommit>()
+  /** The last commit with each label. */
+  private readonly commitByLabel = new Map<string, GitCommit>()
   /** Id of each branch's last commit, or null if the branch has no commits. */
   readonly branches = new Map<string, string | null>()
   readonly warnings: string[] = []
@@ -72,8 +74,10 @@ export class GitRepository {
   }
 
   private commit({ id, message = '', tags, commitType = CommitType.NORMAL }: CommitCommand): void {
-    if (id && this.commits.has(id)) this.warnings.push(`Commit ID ${id} already exists`)
-    this.addCommit({ id: id || this.generateCommitId(), message, type: commitType, tags })
+    const isRepeated = id !== undefined && this.commits.has(id)
+    if (isRepeated) this.warnings.push(`Commit ID ${id} already exists`)
+    const uniqueId = id && !isRepeated ? id : this.generateCommitId()
+    this.addCommit({ id: uniqueId, label: id || uniqueId, message, type: commitType, tags })
   }
 
   private branch(newBranchName: string, laneOrder = 0): void {
@@ -109,9 +113,11 @@ export class GitRepository {
     if (current === other) throwGitGraphError(`${errorPrefix} Both branches have same head`)
     if (id && this.commits.has(id))
       throwGitGraphError(`${errorPrefix} Commit with id:${id} already exists, use different custom id`)
+    const newId = id || this.generateCommitId()
     this.addCommit(
       {
-        id: id || this.generateCommitId(),
+        id: newId,
+        label: newId,
         message: `merged branch ${name} into ${currentBranch}`,
         type: CommitType.MERGE,
         tags,
@@ -124,10 +130,10 @@ export class GitRepository {
 
   private cherryPick({ id, tags, parent }: Extract<GitCommand, { type: 'cherry-pick' }>): void {
     const { currentBranch } = this
-    const source = id ? this.commits.get(id) : undefined
+    const source = id ? this.commitByLabel.get(id) : undefined
     if (!source)
       throwGitGraphError('Incorrect usage of "cherryPick". Source commit id should exist and provided')
-    if (parent && !source.parents.includes(parent))
+    if (parent && !source.parents.some(parentId => this.commits.get(parentId)!.label === parent))
       throwGitGraphError(
         'Invalid operation: The specified parent commit is not an immediate parent of the cherry-picked commit.',
       )
@@ -140,10 +146,12 @@ export class GitRepository {
       throwGitGraphError('Incorrect usage of "cherryPick". Source commit is already on current branch')
     if (!this.headCommitOf(currentBranch))
       throwGitGraphError(`Incorrect usage of "cherry-pick". Current branch (${currentBranch})has no commits`)
-    const defaultTag = `cherry-pick:${source.id}${isMerge ? `|parent:${parent}` : ''}`
+    const defaultTag = `cherry-pick:${source.label}${isMerge ? `|parent:${parent}` : ''}`
+    const newId = this.generateCommitId()
     this.addCommit(
       {
-        id: this.generateCommitId(),
+        id: newId,
+        label: newId,
         message: `cherry-picked ${source.message} into ${currentBranch}`,
         type: CommitType.CHERRY_PICK,
         // An empty tag in the text only removes the default tag.
@@ -163,6 +171,7 @@ export class GitRepository {
     const parents = [head, secondParent].flatMap(parent => (parent ? [parent.id] : []))
     this.head = { ...commit, seq: this.seq++, parents, branch }
     this.commits.set(commit.id, this.head)
+    this.commitByLabel.set(commit.label, this.head)
     this.branches.set(branch, commit.id)
   }
 

@@ -42,7 +42,6 @@ export interface PlacedCommit {
    * its tags.
    */
   clearance: number
-  /** The parents of the commit. If several commits have the same id, a parent may be placed after its children. */
   parents: { parent: PlacedCommit; isFirst: boolean }[]
 }
 
@@ -71,11 +70,11 @@ export function placeCommits(
   const placedCommits = new Map<string, PlacedCommit>()
   let previous: PlacedCommit | undefined
   let lastPosition = 0
-  for (const commit of [...model.commits.values()].sort((a, b) => a.seq - b.seq)) {
+  for (const commit of model.commits.values()) {
     const isLabeled =
       commit.type !== CommitType.CHERRY_PICK && (commit.type !== CommitType.MERGE || commit.customId)
     const label =
-      settings.showCommitLabel && isLabeled ? layout(commit.id, settings.commitFontSize) : undefined
+      settings.showCommitLabel && isLabeled ? layout(commit.label, settings.commitFontSize) : undefined
     const tags = commit.tags
       .map(tag => layout(tag, settings.commitFontSize))
       .filter(({ lines }) => lines.length > 0)
@@ -85,9 +84,11 @@ export function placeCommits(
     lane.extentAfter = Math.max(lane.extentAfter, isHorizontal ? size.labelExtent : size.tagsExtent)
 
     const laneIndex = laneIndexByBranch.get(commit.branch)!
-    const hasEdgeFromAbove = commit.parents.some(
-      id => laneIndexByBranch.get(model.commits.get(id)!.branch)! < laneIndex,
-    )
+    const parents = commit.parents.map((id, index) => ({
+      parent: placedCommits.get(id)!,
+      isFirst: index === 0,
+    }))
+    const hasEdgeFromAbove = parents.some(({ parent }) => parent.lane < laneIndex)
     const clearance = isHorizontal && size.halfTagLength > 0 && hasEdgeFromAbove ? size.halfTagLength + 4 : 0
     const positionAfter = ({ halfLength, along }: PlacedCommit) =>
       along +
@@ -97,10 +98,8 @@ export function placeCommits(
         clearance && halfLength + MAX_LANE_CHANGE_CURVE_LENGTH + clearance,
       )
     let along = previous ? positionAfter(previous) : 0
-    if (settings.parallelCommits) {
-      const placedParents = commit.parents.flatMap(id => placedCommits.get(id) ?? [])
-      along = placedParents.reduce((max, parent) => Math.max(max, positionAfter(parent)), 0)
-    }
+    if (settings.parallelCommits)
+      along = parents.reduce((max, { parent }) => Math.max(max, positionAfter(parent)), 0)
     previous = {
       commit,
       lane: laneIndex,
@@ -109,15 +108,12 @@ export function placeCommits(
       tags,
       halfLength: size.halfLength,
       clearance,
-      parents: [],
+      parents,
     }
     placedCommits.set(commit.id, previous)
     lane.commitPositions.push(along)
     lastPosition = Math.max(lastPosition, along)
   }
-  for (const { commit, parents } of placedCommits.values())
-    for (const [index, id] of commit.parents.entries())
-      if (id !== commit.id) parents.push({ parent: placedCommits.get(id)!, isFirst: index === 0 })
   placeLanes(lanes, isHorizontal)
   return { lanes, commits: [...placedCommits.values()], last: lastPosition }
 }

@@ -48,7 +48,6 @@ function laneChangePath(
     const middle = (start + end) / 2
     return `C${formatPoint(middle, fromAcross)} ${formatPoint(middle, toAcross)} ${formatPoint(end, toAcross)}`
   }
-  if (to <= from) return curveAcross(from, to, source.across, target.across)
   if (!isMerge && !hasCommitBetween(target, from, to)) {
     const end = from + Math.min(MAX_LANE_CHANGE_CURVE_LENGTH, to - from)
     return `${curveAcross(from, end, source.across, target.across)}L${formatPoint(to, target.across)}`
