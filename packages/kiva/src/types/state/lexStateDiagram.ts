@@ -283,7 +283,7 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
     if (alias >= 0) return this.takeToken('AS', alias, 'stateAlias')
     if (currentChar === '\n') return this.skipCharacters(1, 'leave')
     if (currentChar === '{') return this.takeToken('STRUCT_START', position + 1) && this.replaceMode('block')
-    const nextWord = this.endOfMatch(/\w+\s+\w/y)
+    const nextWord = this.endOfMatch(/\w+[^\S\n]+\w/y)
     if (nextWord >= 0 && this.findOpeningBrace(nextWord) < this.findLineEnd(nextWord)) {
       const found = text.slice(position, this.findOpeningBrace(nextWord) + 1).trim()
       this.tokens.error = `Error: State name must be a single word. Found: "${found}"`

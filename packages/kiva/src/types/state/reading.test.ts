@@ -39,6 +39,7 @@ it.each([
   ['state fork1 <<fork>>', 'FORK=fork1'],
   ['state j [[JOIN]]', 'JOIN=j'],
   ['state "订单" as O', 'STATE_DESCR=订单 AS=as ID=O'],
+  ['state Idle\nstate Active { }', 'COMPOSIT_STATE=Idle COMPOSIT_STATE=Active STRUCT_START={ STRUCT_STOP=}'],
   ['state Foo\n{ }', 'COMPOSIT_STATE=Foo STRUCT_START={ STRUCT_STOP=}'],
   [
     'state A { x -- y ---- }',
