@@ -3,6 +3,12 @@ import { genericTypeText } from '../../text/genericTypeText.ts'
 
 type MemberType = 'method' | 'attribute'
 
+/**
+ * Matches an attribute whose type contains parentheses, such as "onClick: () => void". In "std::string name()", the
+ * colons don't start a type.
+ */
+const TYPED_ATTRIBUTE = /^[^(:]*:(?!:)/
+
 const isVisibility = (char: string | undefined) => char !== undefined && '#+~-'.includes(char)
 const isClassifier = (char: string | undefined) => char === '$' || char === '*'
 
@@ -30,7 +36,7 @@ export class ClassMember {
     for (const { 0: line, index: start } of text.matchAll(/.+/g)) {
       const close = line.lastIndexOf(')')
       const open = close > 0 ? line.lastIndexOf('(', close - 1) : -1
-      if (open < 1) continue
+      if (open < 1 || TYPED_ATTRIBUTE.test(line)) continue
       const hasVisibility = open > 1 && isVisibility(line[0])
       this.visibility = hasVisibility ? line[0]! : ''
       this.id = line.slice(hasVisibility ? 1 : 0, open)
