@@ -85,8 +85,9 @@ describe('messages', () => {
     const plates = (...lines: string[]) => renderLines(lines).svg.match(/rx="3"/g)?.length ?? 0
     expect(plates('participant A', 'participant B', 'participant C', 'A->>C: words')).toBe(1)
     expect(plates('A->>B: words')).toBe(0)
-    // A text that extends beyond its colored box needs a background, too.
-    expect(plates('box Navy', 'participant A', 'end', 'A->>A: words that are longer than the box')).toBe(1)
+    // A text that extends beyond its box needs a background, too.
+    for (const box of ['box Navy', 'box Backend'])
+      expect(plates(box, 'participant A', 'end', 'A->>A: words that are longer than the box')).toBe(1)
   })
 
   it('have an outline in the page color where they leave a colored box', () => {

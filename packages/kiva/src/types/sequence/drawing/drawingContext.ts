@@ -133,3 +133,14 @@ export const crossesColoredBoxEdge = (
   left: number,
   right: number,
 ): boolean => findColoredSegments(context, left, right, 2).some(({ from, to }) => from > left || to < right)
+
+/** Whether the border of a box runs through the range. A "rect" block with a solid fill covers the boxes. */
+export function crossesBoxBorder(
+  { layout, openFrames, boxLeftEdges }: SequenceDrawingContext,
+  left: number,
+  right: number,
+): boolean {
+  const span = layout.spans[countValuesAtMost(boxLeftEdges, right) - 1]
+  if (!span || openFrames.at(-1)?.background !== undefined) return false
+  return spanExtent(layout, span).some(border => border > left && border < right)
+}

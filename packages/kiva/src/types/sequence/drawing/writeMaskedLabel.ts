@@ -1,11 +1,11 @@
-// Writes labels of messages and frames so that they are readable in front of lifelines and colored boxes.
+// Writes labels of messages and frames so that they are readable in front of lifelines and boxes.
 import { rectElement } from '../../../shapes/shapeSvgElements.ts'
 import type { LabelBlock } from '../../../text/measuredLabel.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
 import { countValuesAtMost } from '../layout/sequenceDiagramLayout.ts'
-import { crossesColoredBoxEdge, readableInkBetween, type SequenceDrawingContext } from './drawingContext.ts'
+import { crossesBoxBorder, readableInkBetween, type SequenceDrawingContext } from './drawingContext.ts'
 
-/** Margin of the background around a label. Without it, a lifeline could touch the text. */
+/** Margin of the background around a label. Without it, a line could touch the text. */
 const LABEL_MARGIN = 3
 
 export const textFillAttr = (textColor: string | undefined) => (textColor ? ` fill="${textColor}"` : '')
@@ -23,7 +23,7 @@ export function writeMaskedLabel(
   const nextLifelineX = context.lifelineXs[countValuesAtMost(context.lifelineXs, left - LABEL_MARGIN)]
   const needsBackground =
     (nextLifelineX !== undefined && nextLifelineX < right + LABEL_MARGIN) ||
-    crossesColoredBoxEdge(context, left, right)
+    crossesBoxBorder(context, left - LABEL_MARGIN, right + LABEL_MARGIN)
   const backgroundRect = needsBackground
     ? rectElement(
         left - LABEL_MARGIN,
