@@ -234,6 +234,19 @@ it("a loop doesn't share its side with transitions that leave a composite state 
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
+it.each(['note right of C : x', 'C --> C : tick'])(
+  "transitions of a composite state don't start where those of an inner state cross its border, with %j",
+  extra => {
+    const layout = layoutOf('state C {', 'a --> b', '}', extra, 'C --> D : crash', 'b --> D : fatal')
+    const routeOf = (label: string) => layout.transitions.find(({ edge }) => edge.label === label)!.link.route
+    const { box } = findItem(layout, 'C')
+    const [startX, startY] = routeOf('crash')
+    expect(startY).toBeCloseTo(box.y + box.h / 2)
+    // The inner transition runs straight down until it has crossed the border.
+    expect(Math.abs(startX! - routeOf('fatal')[0]!)).toBeGreaterThanOrEqual(8)
+  },
+)
+
 it("a transition back to a fork doesn't end where others start", () => {
   const out = ['f --> A : one', 'f --> B : two', 'f --> C : three', 'f --> C']
   const svg = svgOf('state f <<fork>>', '[*] --> f', ...out, 'C --> f : retry')

@@ -1,5 +1,6 @@
 // Moves the ends of transitions apart if the layout placed them at the same point of a state.
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
   distributeEnds,
@@ -17,7 +18,7 @@ const MARKER_SIZES = [LINE_WITHOUT_MARKER, { width: 6.75, length: 8, inset: 7 }]
 const SIDE_MARGIN = 14
 const BAR_END_MARGIN = 6
 /** Minimum distance between arrowheads. With less, they would overlap. */
-const MIN_END_GAP_ON_BAR = 8
+const MIN_ARROWHEAD_GAP = 8
 const SEPARATED_KINDS: ReadonlySet<StateBoxKind> = new Set(['state', 'described', 'composite', 'choice'])
 
 /**
@@ -50,6 +51,90 @@ export function separateTransitionEnds(
     for (const { end, offset } of distributeEnds(sorted, sideLength - SIDE_MARGIN, MAX_END_GAP, MARKER_SIZES))
       moveLinkEnd(end, middle + offset, items)
   }
+  separateEndsFromBorderCrossings(items, links)
+}
+
+/**
+ * Moves the ends at composite states away from transitions that cross the same border on their way to a state inside.
+ * Otherwise, both transitions would seem to start at that inner state.
+ */
+function separateEndsFromBorderCrossings(items: readonly StateBox[], links: readonly LayoutLink[]): void {
+  const crossings = findBorderCrossings(items, links)
+  if (crossings.size === 0) return
+  for (const ends of linkEndsBySide(items, links)) {
+    const { node, side } = ends[0]!
+    const crossed = crossings.get(4 * node + side)
+    if (!crossed) continue
+    const { box } = items[node]!
+    const [middle, sideLength] = side % 2 === 0 ? [box.x, box.w] : [box.y, box.h]
+    const measure = (end: LinkEndAtNode, isCrossing: boolean) => ({
+      end,
+      isCrossing,
+      from: firstBendCoordinateAlongSide(end),
+      position: linkEndPositionAlongSide(end),
+    })
+    // In the order in which the transitions continue outside.
+    const placed = [...ends.map(end => measure(end, false)), ...crossed.map(end => measure(end, true))].sort(
+      (a, b) => a.from - b.from,
+    )
+    /** Ends that are farther away may stay in a different order. Their transitions then cross clearly. */
+    const isConflict = (gap: number) => gap < MIN_ARROWHEAD_GAP && gap > -MAX_END_GAP
+    for (let index = placed.length - 2; index >= 0; index--) {
+      const [each, next] = [placed[index]!, placed[index + 1]!]
+      if (!each.isCrossing && isConflict(next.position - each.position))
+        each.position = next.position - MAX_END_GAP
+    }
+    for (let index = 1; index < placed.length; index++) {
+      const [previous, each] = [placed[index - 1]!, placed[index]!]
+      if (!each.isCrossing && isConflict(each.position - previous.position))
+        each.position = previous.position + MAX_END_GAP
+    }
+    placed.sort((a, b) => a.position - b.position)
+    const hasSpace = placed.every(({ position, isCrossing }, index) => {
+      const previous = placed[index - 1]
+      if (isCrossing && (!previous || previous.isCrossing)) return true
+      const isOnSide = isCrossing || Math.abs(position - middle) <= (sideLength - SIDE_MARGIN) / 2
+      return isOnSide && (!previous || position - previous.position >= MIN_ARROWHEAD_GAP)
+    })
+    if (!hasSpace) continue
+    for (const { end, position } of placed)
+      if (position !== linkEndPositionAlongSide(end)) moveLinkEnd(end, position, items)
+  }
+}
+
+/**
+ * Finds where transitions cross the borders of composite states. Returns the part of each transition that is outside,
+ * grouped by 4 * state + side.
+ */
+function findBorderCrossings(
+  items: readonly StateBox[],
+  links: readonly LayoutLink[],
+): Map<number, LinkEndAtNode[]> {
+  const crossings = new Map<number, LinkEndAtNode[]>()
+  const add = (end: LinkEndAtNode) => {
+    const key = 4 * end.node + end.side
+    const others = crossings.get(key)
+    if (others) others.push(end)
+    else crossings.set(key, [end])
+  }
+  for (const { route, ...link } of links) {
+    const last = route.length - 3
+    for (const isStart of [true, false]) {
+      let group = items[isStart ? link.src : link.dst]!.box.parent
+      for (let at = isStart ? 3 : last - 3; at > 0 && at < last; at += isStart ? 3 : -3)
+        // Borders of several groups can be at the same point.
+        while (group >= 0) {
+          const { kind, box } = items[group]!
+          const side = nodeSideOfPoint(route, at, box)
+          if (side === -1) break
+          const outside = { ...link, route: isStart ? route.slice(at) : route.slice(0, at + 3) }
+          if (kind === 'composite')
+            add({ link: outside, at: isStart ? 0 : at, node: group, side, toward: route[at + (side & 1)]! })
+          group = box.parent
+        }
+    }
+  }
+  return crossings
 }
 
 /**
@@ -72,13 +157,13 @@ function separateEndsOnBar(
     link.route[at + along] = own
     return { end, from, own }
   })
-  if (!areTooClose(ends, MIN_END_GAP_ON_BAR)) return
+  if (!areTooClose(ends, MIN_ARROWHEAD_GAP)) return
   endPositions.sort((a, b) => a.from - b.from)
   let length = 0
   const offsets = endPositions.map(({ own }, index) => {
     if (index === 0) return 0
     const distance = own - endPositions[index - 1]!.own
-    length += distance < MIN_END_GAP_ON_BAR ? MAX_END_GAP : Math.min(distance, MAX_END_GAP)
+    length += distance < MIN_ARROWHEAD_GAP ? MAX_END_GAP : Math.min(distance, MAX_END_GAP)
     return length
   })
   const scale = Math.min(1, (2 * halfLength) / length)
