@@ -258,6 +258,16 @@ it('the marker of a self-relation never touches other self-relations of the clas
   }
 })
 
+it('relations stay straight if their ends already have enough space', () => {
+  const user = ['class User {', 'String id', 'String emailAddress', '}']
+  const svg = svgOf(...user, 'User "1" *-- "1..3" Address : lives at', 'User o-- Role')
+  const widths = readDrawing(svg, fallbackMeasurer).lines.map(({ points }) => {
+    const { left, right } = areaOf(points)
+    return right - left
+  })
+  expect(widths).toEqual([0, 0])
+})
+
 it('each further self-relation runs around the previous ones, regardless of their markers', () => {
   const { lines } = readDrawing(svgOf('Node *-- Node : children', 'Node --> Node : parent'), fallbackMeasurer)
   const [inner, outer] = lines.map(({ points }) => areaOf(points).right)

@@ -7,6 +7,7 @@ import { loopLabelPosition } from '../../scene/graphLayout.ts'
 import {
   bendBehindMarkers,
   type LinkEndAtNode,
+  linkEndPositionAlongSide,
   linkEndsBySide,
   MAX_LINK_END_SHIFT,
   type MovedLinkEnd,
@@ -110,6 +111,9 @@ function spreadSideEnds(
   const sum = gaps.reduce((total, gap) => total + gap, 0)
   const scale = Math.min(1, (length - SIDE_MARGIN) / sum)
   if (scale <= 0) return []
+  const positions = slots.map(({ end }) => linkEndPositionAlongSide(end))
+  // The layout has already placed the ends well apart. Moving them would only bend straight lines.
+  if (gaps.every((gap, index) => positions[index + 1]! - positions[index]! >= gap * scale)) return []
   const maxShift = Math.min(MAX_LINK_END_SHIFT, (nodeSep + EDGE_SEPARATION) / 2 - MIN_LINE_TO_BOX_GAP)
   let position = middle - (sum * scale) / 2
   return slots.map((slot, index) => {
