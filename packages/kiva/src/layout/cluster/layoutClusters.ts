@@ -20,6 +20,8 @@ const MAX_LINKS_FOR_PASSES = 500
  * they would otherwise cross at very flat angles.
  */
 export const MIN_LINKS_FOR_CROWDED_LAYOUT = 20
+/** The same for layouts with the option `levels`, in which few links already cross at such angles. */
+const MIN_LINKS_FOR_LEVELS = 8
 
 const LOOP_LABEL_GAP = 28
 
@@ -36,11 +38,12 @@ export function layoutClusters(
   const frameTree = buildGroupFrameTree(nodes, direction)
   const borders = splitLinksAtBorders(nodes, links, frameTree)
   const mayRepeat = borders > 1 && borders <= MAX_BORDERS_FOR_PASSES && links.length <= MAX_LINKS_FOR_PASSES
+  const minLinksIfCrowded = options.levels ? MIN_LINKS_FOR_LEVELS : MIN_LINKS_FOR_CROWDED_LAYOUT
   const graph: ClusterGraph = {
     ...frameTree,
     nodes,
     links,
-    options: { ...options, crowded: links.length >= MIN_LINKS_FOR_CROWDED_LAYOUT },
+    options: { ...options, crowded: links.length >= minLinksIfCrowded },
     flatOrder: undefined,
     cache: mayRepeat ? new Map() : undefined,
   }

@@ -137,6 +137,20 @@ it('relationships of a group are separate from those of the entities inside it',
   expect(Math.abs(within![crossing - 1]! - from![0]!)).toBeGreaterThan(12)
 })
 
+it('a relationship that runs far sideways is horizontal there, so that it crosses others clearly', () => {
+  const shop = ['Customer Order', 'Customer Address', 'Order Item', 'Product Item', 'Category Product']
+  const more = ['Order Payment', 'Order Address', 'Customer Review', 'Product Review']
+  const { edges } = layoutOf(...[...shop, ...more].map(pair => `${pair.replace(' ', ' ||--o{ ')} : has`))
+  const slopes = edges.flatMap(({ link: { route } }) =>
+    route.flatMap((x, at) => {
+      if (at % 3 > 0 || at + 3 >= route.length || Math.abs(route[at + 3]! - x) < 100) return []
+      return [Math.abs(route[at + 4]! - route[at + 1]!)]
+    }),
+  )
+  expect(slopes.length).toBeGreaterThan(0)
+  expect(Math.max(...slopes)).toBeLessThan(1)
+})
+
 it('an entity with attributes is drawn in a group of the same name, and has the relationships', () => {
   const { nodes, edges } = layoutOf(
     'subgraph A',
