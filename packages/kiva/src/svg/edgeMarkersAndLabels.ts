@@ -28,8 +28,8 @@ export const markerKind = (markerType: string) => MARKER_KINDS.indexOf(markerTyp
 export const MARKER_TO_BEND_DISTANCE = 6
 
 /**
- * The space that the longest marker on each side of a node needs. All edges on that side reserve the same space, so
- * that their bends line up.
+ * The space that the longest marker on each side of a node needs. All edges on that side ask for the same space, so that
+ * their bends line up. An edge with little room before its next point gets less.
  */
 export interface MarkerInsets {
   add(node: number, side: ClockwiseSideIndex | -1, marker: string | undefined): void

@@ -21,7 +21,7 @@ export const transitionMarkerType = ({ edge }: PositionedTransition) =>
 
 /**
  * Returns a function that creates the path of a transition. Transitions that end at the same side of a state make their
- * last turn at the same distance from it.
+ * last turn at the same distance from it, if there is enough room.
  */
 export function createTransitionPathBuilder(
   layout: StateDiagramLayout,
