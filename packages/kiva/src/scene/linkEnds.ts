@@ -142,12 +142,14 @@ export function distributeEnds(
 
 /** Distance between a marker and the first bend of a line that runs past it. */
 const BEND_MARGIN = 4
+/** Two lines that cross so close behind a marker would look tangled. */
+const MIN_MARKER_TO_CROSSING_DISTANCE = 12
 /** A line may cut off the corners of another line's marker by this much. */
 const CORNER_TOLERANCE = 0.5
 
 /**
- * If a line would run through the marker of another line on the same side of a node, makes it run straight until it has
- * passed that marker.
+ * If a line would run through the marker of another line on the same side of a node, or closely past it, makes it run
+ * straight until it has passed that marker.
  */
 export function bendBehindMarkers(
   endsBySide: readonly (readonly LinkEndAtNode[])[],
@@ -164,9 +166,10 @@ export function bendBehindMarkers(
       const { width, length } = markerSizes[kind]!
       if (length === 0) continue
       const [outX, outY] = outwardDirection(end.side)
-      const x = end.link.route[end.at]! + (outX * length) / 2
-      const y = end.link.route[end.at + 1]! + (outY * length) / 2
-      const [alongSide, across] = [width / 2 - CORNER_TOLERANCE, length / 2 - CORNER_TOLERANCE]
+      const reach = length + MIN_MARKER_TO_CROSSING_DISTANCE
+      const x = end.link.route[end.at]! + (outX * reach) / 2
+      const y = end.link.route[end.at + 1]! + (outY * reach) / 2
+      const [alongSide, across] = [width / 2 - CORNER_TOLERANCE, reach / 2 - CORNER_TOLERANCE]
       const [w, h] = end.side & 1 ? [across, alongSide] : [alongSide, across]
       markers.set(`${kind} ${x} ${y}`, { kind, length, area: [x - w, y - h, x + w, y + h] })
     }

@@ -48,6 +48,7 @@ describe('ends on the same side of a node', () => {
 
   it.each([
     ['bends behind the marker next to it', 14, 12],
+    ['never crosses another line just behind its marker', 40, 12],
     ['never runs past its next point', 6, 6],
   ])('a line %s', (_, depth, straightLength) => {
     const arriving = { ...newLayoutLink(1, 0), route: [90, 200, 0, 90, 120, 0] }
