@@ -66,3 +66,9 @@ describe('series colors', () => {
     expect(styleOf(type, theme)).toBe(style),
   )
 })
+
+it.each([
+  ['stateDiagram-v2\n__start__ --> agent', '__start__'],
+  ['erDiagram\nQUERY {\n  string __typename__\n}', '__typename__'],
+  ['requirementDiagram\nelement __init__ {\n  type: module\n}', '__init__'],
+])('underscores of names are shown: %j', (text, name) => expect(render(text).svg).toContain(`>${name}<`))

@@ -18,6 +18,9 @@ export const EMPTY_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height
 /** Matches texts that may contain markup. `\ufb02` marks an encoded entity. */
 const HAS_MARKUP = /[<\\\n*_&\ufb02]|fa[bklrs]?:fa-/
 
+/** Whether a name is an identifier such as "__typename__". Its underscores belong to it and aren't markup. */
+export const isIdentifier = (name: string) => /^\w+$/.test(name)
+
 /**
  * Wraps lines that are wider than `maxWidth`. Pass 4000 for labels that should not wrap. `style` is the base style of
  * the label.

@@ -6,7 +6,7 @@ import type { MeasuredGraphNode } from '../../scene/graphLayout.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { genericTypeText } from '../../text/genericTypeText.ts'
-import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
+import { EMPTY_LABEL, isIdentifier, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { ErGraphNode } from './erGraph.ts'
 import type { ErAttribute } from './erModel.ts'
@@ -169,13 +169,13 @@ function measureRow(
   { type, name, keys, comment }: ErAttribute,
   { cellLabel, rowSize, keySize, bits, mono }: RowFonts,
 ): AttributeRow {
-  const layoutText = (text: string, maxWidth: number, style: number) =>
-    cellLabel(withGenericTypes(text), true, rowSize, maxWidth, style)
+  const layoutText = (text: string, hasMarkup: boolean, maxWidth: number, style: number) =>
+    cellLabel(withGenericTypes(text), hasMarkup, rowSize, maxWidth, style)
   const cells = [
-    layoutText(type, NO_WRAP, bits | mono),
-    layoutText(name, NO_WRAP, bits | mono),
+    layoutText(type, !isIdentifier(type), NO_WRAP, bits | mono),
+    layoutText(name, !isIdentifier(name), NO_WRAP, bits | mono),
     cellLabel(keys.join(', '), false, keySize, NO_WRAP, bits | mono),
-    layoutText(comment, COMMENT_WIDTH, bits),
+    layoutText(comment, true, COMMENT_WIDTH, bits),
   ] as const
   const height = cells.reduce((max, cell) => Math.max(max, cell.height), attributeRowLineHeight(rowSize))
   return { cells, height: height + ATTRIBUTE_ROW_PADDING }

@@ -5,7 +5,7 @@ import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import type { MeasuredGraphNode } from '../../scene/graphLayout.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
-import { layoutLabel } from '../../text/layoutLabel.ts'
+import { isIdentifier, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { RequirementNode } from './requirementGraph.ts'
 
@@ -59,7 +59,7 @@ export function measureRequirement(
   const fontSize = style.fontSize ?? settings.fontSize
   const smallSize = style.fontSize ?? settings.smallSize
   const kind = layoutMemoizedLabel(`«${requirement?.type ?? 'Element'}»`, smallSize, styleBits)
-  const plainName = layoutLabel(node.id, true, measurer, fontSize, MAX_NAME_WIDTH)
+  const plainName = layoutLabel(node.id, !isIdentifier(node.id), measurer, fontSize, MAX_NAME_WIDTH)
   const name = restyleLabel(plainName, styleBits | BOLD_BIT, measurer)
 
   const rows: RequirementFieldRow[] = []

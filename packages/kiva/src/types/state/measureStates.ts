@@ -92,7 +92,8 @@ export function measureState(
   const kind = stateBoxKindOf(node)
   const bits = fontStyleBits(style)
   const layoutText = (size: number, width: number, styleBits = bits) =>
-    layoutLabel(node.label, true, measurer, size, width, styleBits)
+    // Underscores in the name of a state, such as "__start__", aren't markup.
+    layoutLabel(node.label, node.label !== node.id, measurer, size, width, styleBits)
   const size = style.fontSize ?? fontSize
 
   if (kind === 'composite') {
