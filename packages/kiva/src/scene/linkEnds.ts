@@ -255,10 +255,15 @@ export function bendStraightLinesBehindMarkers(
   }
 }
 
-/** Returns where the line runs after its first turn, as a coordinate along the side of the node. */
-export function firstBendCoordinateAlongSide({ link: { route }, at: end, side }: LinkEndAtNode): number {
+/**
+ * Returns where the line runs after its first turn, as a coordinate along the side of the node. `step` is the direction
+ * in the route: 3 for forward, -3 for backward.
+ */
+export function firstBendCoordinateAlongSide(
+  { link: { route }, at: end, side }: Pick<LinkEndAtNode, 'link' | 'at' | 'side'>,
+  step: 3 | -3 = end === 0 ? 3 : -3,
+): number {
   const along = side & 1
-  const step = end === 0 ? 3 : -3
   let at = end + step
   while (Math.abs((route[at + along] ?? Number.NaN) - route[end + along]!) < 0.5) at += step
   const runsAlongSide = (point: number) => route[point - step + 1 - along] === route[point + 1 - along]

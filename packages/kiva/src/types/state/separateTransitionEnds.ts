@@ -54,87 +54,88 @@ export function separateTransitionEnds(
   separateEndsFromBorderCrossings(items, links)
 }
 
+/** A transition on one side of a composite state. */
+interface PlacedTransition {
+  /** Undefined if the transition only crosses the border, on its way from or to a state inside. */
+  end?: LinkEndAtNode
+  /** Coordinate along the side. */
+  position: number
+  /** Where the transition runs outside, after its first turn. */
+  from: number
+}
+
 /**
  * Moves the ends at composite states away from transitions that cross the same border on their way to a state inside.
  * Otherwise, both transitions would seem to start at that inner state.
  */
 function separateEndsFromBorderCrossings(items: readonly StateBox[], links: readonly LayoutLink[]): void {
-  const crossings = findBorderCrossings(items, links)
-  if (crossings.size === 0) return
-  for (const ends of linkEndsBySide(items, links)) {
-    const { node, side } = ends[0]!
-    const crossed = crossings.get(4 * node + side)
-    if (!crossed) continue
-    const { box } = items[node]!
-    const [middle, sideLength] = side % 2 === 0 ? [box.x, box.w] : [box.y, box.h]
-    const measure = (end: LinkEndAtNode, isCrossing: boolean) => ({
-      end,
-      isCrossing,
-      from: firstBendCoordinateAlongSide(end),
-      position: linkEndPositionAlongSide(end),
-    })
+  const sides = linkEndsBySide(items, links).filter(([end]) => items[end!.node]!.kind === 'composite')
+  const placedBySide = new Map(
+    sides.map(ends => [
+      4 * ends[0]!.node + ends[0]!.side,
+      ends.map(
+        (end): PlacedTransition => ({
+          end,
+          position: linkEndPositionAlongSide(end),
+          from: firstBendCoordinateAlongSide(end),
+        }),
+      ),
+    ]),
+  )
+  for (const link of links) addBorderCrossings(placedBySide, link, items)
+  for (const [key, placed] of placedBySide) {
+    if (placed.every(({ end }) => end)) continue
+    const { box } = items[key >> 2]!
+    const [middle, sideLength] = key % 2 === 0 ? [box.x, box.w] : [box.y, box.h]
     // In the order in which the transitions continue outside.
-    const placed = [...ends.map(end => measure(end, false)), ...crossed.map(end => measure(end, true))].sort(
-      (a, b) => a.from - b.from,
-    )
+    placed.sort((a, b) => a.from - b.from)
     /** Ends that are farther away may stay in a different order. Their transitions then cross clearly. */
     const isConflict = (gap: number) => gap < MIN_ARROWHEAD_GAP && gap > -MAX_END_GAP
     for (let index = placed.length - 2; index >= 0; index--) {
       const [each, next] = [placed[index]!, placed[index + 1]!]
-      if (!each.isCrossing && isConflict(next.position - each.position))
-        each.position = next.position - MAX_END_GAP
+      if (each.end && isConflict(next.position - each.position)) each.position = next.position - MAX_END_GAP
     }
     for (let index = 1; index < placed.length; index++) {
       const [previous, each] = [placed[index - 1]!, placed[index]!]
-      if (!each.isCrossing && isConflict(each.position - previous.position))
+      if (each.end && isConflict(each.position - previous.position))
         each.position = previous.position + MAX_END_GAP
     }
     placed.sort((a, b) => a.position - b.position)
-    const hasSpace = placed.every(({ position, isCrossing }, index) => {
+    const hasSpace = placed.every(({ end, position }, index) => {
       const previous = placed[index - 1]
-      if (isCrossing && (!previous || previous.isCrossing)) return true
-      const isOnSide = isCrossing || Math.abs(position - middle) <= (sideLength - SIDE_MARGIN) / 2
-      return isOnSide && (!previous || position - previous.position >= MIN_ARROWHEAD_GAP)
+      const isOnSide = !end || Math.abs(position - middle) <= (sideLength - SIDE_MARGIN) / 2
+      const mayTouch = !previous || !(end || previous.end)
+      return isOnSide && (mayTouch || position - previous.position >= MIN_ARROWHEAD_GAP)
     })
     if (!hasSpace) continue
     for (const { end, position } of placed)
-      if (position !== linkEndPositionAlongSide(end)) moveLinkEnd(end, position, items)
+      if (end && position !== linkEndPositionAlongSide(end)) moveLinkEnd(end, position, items)
   }
 }
 
-/**
- * Finds where transitions cross the borders of composite states. Returns the part of each transition that is outside,
- * grouped by 4 * state + side.
- */
-function findBorderCrossings(
+/** Adds a transition to each side in `placedBySide` that it crosses. The keys are 4 * state + side. */
+function addBorderCrossings(
+  placedBySide: ReadonlyMap<number, PlacedTransition[]>,
+  link: LayoutLink,
   items: readonly StateBox[],
-  links: readonly LayoutLink[],
-): Map<number, LinkEndAtNode[]> {
-  const crossings = new Map<number, LinkEndAtNode[]>()
-  const add = (end: LinkEndAtNode) => {
-    const key = 4 * end.node + end.side
-    const others = crossings.get(key)
-    if (others) others.push(end)
-    else crossings.set(key, [end])
+): void {
+  const { src, dst, route } = link
+  const last = route.length - 3
+  for (const step of [3, -3] as const) {
+    let group = items[step > 0 ? src : dst]!.box.parent
+    for (let at = step > 0 ? 3 : last - 3; at > 0 && at < last; at += step)
+      // The borders of several groups can be at the same point.
+      while (group >= 0) {
+        const { box } = items[group]!
+        const side = nodeSideOfPoint(route, at, box)
+        if (side === -1) break
+        placedBySide.get(4 * group + side)?.push({
+          position: route[at + (side & 1)]!,
+          from: firstBendCoordinateAlongSide({ link, at, side }, step),
+        })
+        group = box.parent
+      }
   }
-  for (const { route, ...link } of links) {
-    const last = route.length - 3
-    for (const isStart of [true, false]) {
-      let group = items[isStart ? link.src : link.dst]!.box.parent
-      for (let at = isStart ? 3 : last - 3; at > 0 && at < last; at += isStart ? 3 : -3)
-        // Borders of several groups can be at the same point.
-        while (group >= 0) {
-          const { kind, box } = items[group]!
-          const side = nodeSideOfPoint(route, at, box)
-          if (side === -1) break
-          const outside = { ...link, route: isStart ? route.slice(at) : route.slice(0, at + 3) }
-          if (kind === 'composite')
-            add({ link: outside, at: isStart ? 0 : at, node: group, side, toward: route[at + (side & 1)]! })
-          group = box.parent
-        }
-    }
-  }
-  return crossings
 }
 
 /**
