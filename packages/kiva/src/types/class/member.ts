@@ -4,10 +4,10 @@ import { genericTypeText } from '../../text/genericTypeText.ts'
 type MemberType = 'method' | 'attribute'
 
 /**
- * Matches an attribute whose type contains parentheses, such as "onClick: () => void". In "std::string name()", the
- * colons don't start a type.
+ * Matches an attribute whose type contains parentheses, such as "onClick: () => void". In "std::string name()" and
+ * "decode<T: Item>(text)", the colons don't start the type of an attribute.
  */
-const TYPED_ATTRIBUTE = /^[^(:]*:(?!:)/
+const TYPED_ATTRIBUTE = /^~?[^(:<~]*:(?!:)/
 
 const isVisibility = (char: string | undefined) => char !== undefined && '#+~-'.includes(char)
 const isClassifier = (char: string | undefined) => char === '$' || char === '*'
