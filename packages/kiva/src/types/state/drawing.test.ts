@@ -247,6 +247,22 @@ it.each(['note right of C : x', 'C --> C : tick'])(
   },
 )
 
+it('many transitions of a composite state fit between those of its inner states', () => {
+  const group = ['state All {', 'One --> Two', '}']
+  const before = ['X --> All : t0', 'All --> X', 'X --> All : t2']
+  const after = ['Two --> X : t3', 'One --> X : t4', 'All --> X']
+  const { items, transitions } = layoutOf(...group, ...before, ...after)
+  const { box } = items.find(({ node }) => node?.id === 'All')!
+  const border = box.y - box.h / 2
+  const positions = transitions.flatMap(({ link: { route } }) =>
+    route.filter((_, at) => at % 3 === 0 && Math.abs(route[at + 1]! - border) < 0.5),
+  )
+  positions.sort((a, b) => a - b)
+  const gaps = positions.slice(1).map((position, index) => position - positions[index]!)
+  expect(gaps).toHaveLength(5)
+  expect(Math.min(...gaps)).toBeGreaterThanOrEqual(8)
+})
+
 it("a transition back to a fork doesn't end where others start", () => {
   const out = ['f --> A : one', 'f --> B : two', 'f --> C : three', 'f --> C']
   const svg = svgOf('state f <<fork>>', '[*] --> f', ...out, 'C --> f : retry')

@@ -19,6 +19,8 @@ const SIDE_MARGIN = 14
 const BAR_END_MARGIN = 6
 /** Minimum distance between arrowheads. With less, they would overlap. */
 const MIN_ARROWHEAD_GAP = 8
+/** Distance between an end and a transition that crosses the same border. With more, fewer ends would fit. */
+const BORDER_CROSSING_GAP = 12
 const SEPARATED_KINDS: ReadonlySet<StateBoxKind> = new Set(['state', 'described', 'composite', 'choice'])
 
 /**
@@ -93,12 +95,13 @@ function separateEndsFromBorderCrossings(items: readonly StateBox[], links: read
     const isConflict = (gap: number) => gap < MIN_ARROWHEAD_GAP && gap > -MAX_END_GAP
     for (let index = placed.length - 2; index >= 0; index--) {
       const [each, next] = [placed[index]!, placed[index + 1]!]
-      if (each.end && isConflict(next.position - each.position)) each.position = next.position - MAX_END_GAP
+      if (each.end && isConflict(next.position - each.position))
+        each.position = next.position - BORDER_CROSSING_GAP
     }
     for (let index = 1; index < placed.length; index++) {
       const [previous, each] = [placed[index - 1]!, placed[index]!]
       if (each.end && isConflict(each.position - previous.position))
-        each.position = previous.position + MAX_END_GAP
+        each.position = previous.position + BORDER_CROSSING_GAP
     }
     placed.sort((a, b) => a.position - b.position)
     const hasSpace = placed.every(({ end, position }, index) => {
