@@ -72,3 +72,6 @@ it.each([
   ['erDiagram\nQUERY {\n  string __typename__\n}', '__typename__'],
   ['requirementDiagram\nelement __init__ {\n  type: module\n}', '__init__'],
 ])('underscores of names are shown: %j', (text, name) => expect(render(text).svg).toContain(`>${name}<`))
+
+it('other markup in the name of a state still works', () =>
+  expect(render('stateDiagram-v2\n**Ready** --> Done').svg).toContain('>Ready<'))

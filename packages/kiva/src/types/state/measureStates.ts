@@ -4,7 +4,7 @@ import { type LayoutNode, newLayoutNode } from '../../layout/cluster/clusterLayo
 import { clampToRange } from '../../reading/config.ts'
 import type { MeasuredGraphNode } from '../../scene/graphLayout.ts'
 import { fontStyleBits, type SplitStyle, splitStyle } from '../../svg/shapeAndTextStyles.ts'
-import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
+import { EMPTY_LABEL, isIdentifier, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { StateGraphNode } from './stateGraph.ts'
 
@@ -91,9 +91,10 @@ export function measureState(
 ): StateBox {
   const kind = stateBoxKindOf(node)
   const bits = fontStyleBits(style)
+  // A state without a description shows its id.
+  const hasMarkup = node.label !== node.id || !isIdentifier(node.id)
   const layoutText = (size: number, width: number, styleBits = bits) =>
-    // Underscores in the name of a state, such as "__start__", aren't markup.
-    layoutLabel(node.label, node.label !== node.id, measurer, size, width, styleBits)
+    layoutLabel(node.label, hasMarkup, measurer, size, width, styleBits)
   const size = style.fontSize ?? fontSize
 
   if (kind === 'composite') {
