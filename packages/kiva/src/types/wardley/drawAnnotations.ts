@@ -35,6 +35,10 @@ export function annotationNumbersToSvg({ annotations }: WardleyModel, canvas: Wa
   return marks.join('')
 }
 
+/**
+ * Draws the list of annotations at its configured position, and reserves its area there. If it would cover something,
+ * or has no configured position, it is placed below the map.
+ */
 export function drawAnnotationList(
   { annotations, annotationsBox }: WardleyModel,
   frameBottom: number,
@@ -48,11 +52,17 @@ export function drawAnnotationList(
     .map(({ number, text }) => canvas.layoutText(`${number}. ${text}`, labelSize, limit))
   const boxWidth = entries.reduce((max, entry) => Math.max(max, entry.width), 0) + 20
   const boxHeight = entries.reduce((sum, entry) => sum + entry.height, 0) + 14
-  const configuredPosition = annotationsBox && canvas.toPixels(annotationsBox)
-  const left = configuredPosition ? clampToRange(configuredPosition.x, 0, Math.max(0, width - boxWidth)) : 0
-  const top = configuredPosition
-    ? clampToRange(configuredPosition.y, 0, Math.max(0, height - boxHeight))
-    : frameBottom + 10
+  let [left, top] = [0, frameBottom + 10]
+  if (annotationsBox) {
+    const { x, y } = canvas.toPixels(annotationsBox)
+    const insideLeft = clampToRange(x, 0, Math.max(0, width - boxWidth))
+    const insideTop = clampToRange(y, 0, Math.max(0, height - boxHeight))
+    const area = [insideLeft + boxWidth / 2, insideTop + boxHeight / 2, boxWidth, boxHeight] as const
+    if (canvas.occupiedAreas.isAreaFree(...area)) {
+      canvas.occupiedAreas.add(...area)
+      ;[left, top] = [insideLeft, insideTop]
+    }
+  }
   canvas.extendDrawingBounds(left, top, left + boxWidth, top + boxHeight)
   let y = top + 7
   const texts = entries.map(entry => {

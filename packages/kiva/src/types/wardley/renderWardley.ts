@@ -63,6 +63,7 @@ function drawWardley(
   const all = [...nodes.values()]
   const links = drawLinks(model, nodes, canvas)
   const trends = drawTrends(model, nodes, canvas)
+  const annotationList = drawAnnotationList(model, frame.bottom, canvas)
   // Names in pipelines are placed first, because they have the fewest possible positions.
   const svgByNode = new Map(
     [...all.filter(({ node }) => node.inPipeline), ...all.filter(({ node }) => !node.inPipeline)].map(
@@ -76,7 +77,7 @@ function drawWardley(
     trends,
     ...all.map(each => svgByNode.get(each)!),
     marks,
-    drawAnnotationList(model, frame.bottom, canvas),
+    annotationList,
     notes,
     ...model.accelerators.map(each => drawAccelerator(each, 'accelerator', canvas)),
     ...model.deaccelerators.map(each => drawAccelerator(each, 'deaccelerator', canvas)),

@@ -158,6 +158,17 @@ describe('the drawing of a Wardley map', () => {
     expect(svg).toMatch(/>1\. a<.*>2\. b</)
   })
 
+  it.each([
+    ['component A [0.5, 0.9]', false],
+    ['component A [0.5, 0.15]', true],
+    ['component A [0.5, 0.9]\nevolve A 0.15', true],
+    ['note "Later" [0.5, 0.15]', true],
+  ])('shows the list of annotations below the map if it would cover something: %j', (text, isBelow) => {
+    const { svg } = renderMap(`${text}\nannotations [0.52, 0.1]\nannotation 1,[0.9, 0.1] "Kettles evolve"`)
+    const top = Number(/kiva-wardley-annotations"><rect x="[\d.]+" y="([\d.]+)"/.exec(svg)![1])
+    expect(top > 504).toBe(isBelow)
+  })
+
   it('shrinks to the available width, down to a minimum', () => {
     const text = 'component A [0.5, 0.5]'
     expect(renderMap(text, { maxWidth: 300 }).width).toBeLessThanOrEqual(300)
