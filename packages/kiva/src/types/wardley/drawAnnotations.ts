@@ -90,6 +90,7 @@ export function wardleyNotesToSvg({ notes }: WardleyModel, canvas: WardleyMapCan
   return elements.join('')
 }
 
+/** Draws a large arrow with its name below, and reserves both areas, so that no other text is placed there. */
 export function drawAccelerator(
   accelerator: NamedMapPoint,
   kind: 'accelerator' | 'deaccelerator',
@@ -103,12 +104,13 @@ export function drawAccelerator(
   canvas.extendDrawingBounds(x, y - HALF_HEAD_HEIGHT, x + ARROW_LENGTH, y + HALF_HEAD_HEIGHT)
   const size = canvas.smallSize + 1
   const label = canvas.layoutText(accelerator.name, size, 160, BOLD_BIT)
-  const name = canvas.centeredTextToSvg(
-    label,
-    x + ARROW_LENGTH / 2,
-    y + HALF_HEAD_HEIGHT + 12,
-    ` font-size="${size}"${BOLD_ATTRS}`,
-  )
+  const [middle, nameY] = [x + ARROW_LENGTH / 2, y + HALF_HEAD_HEIGHT + 12]
+  canvas.occupiedAreas.add(middle, y, ARROW_LENGTH, 2 * HALF_HEAD_HEIGHT)
+  canvas.occupiedAreas.add(middle, nameY, label.width, label.height)
+  const font = ` font-size="${size}"${BOLD_ATTRS}`
+  const name =
+    canvas.centeredTextToSvg(label, middle, nameY, textHaloAttrs('var(--_bg)') + font) +
+    canvas.centeredTextToSvg(label, middle, nameY, font)
   const arrow = pathElement(data, ' fill="var(--_s)" stroke="var(--_l)"')
   return `<g class="kiva-wardley-${kind}" data-id="${decodeAndEscape(accelerator.name)}">${arrow}${name}</g>`
 }

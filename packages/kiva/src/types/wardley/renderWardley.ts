@@ -60,6 +60,10 @@ function drawWardley(
   markNodeAreasAsOccupied(nodes.values(), canvas)
   const marks = annotationNumbersToSvg(model, canvas)
   const notes = wardleyNotesToSvg(model, canvas)
+  const accelerators = [
+    ...model.accelerators.map(each => drawAccelerator(each, 'accelerator', canvas)),
+    ...model.deaccelerators.map(each => drawAccelerator(each, 'deaccelerator', canvas)),
+  ]
   const all = [...nodes.values()]
   const links = drawLinks(model, nodes, canvas)
   const trends = drawTrends(model, nodes, canvas)
@@ -79,8 +83,7 @@ function drawWardley(
     marks,
     annotationList,
     notes,
-    ...model.accelerators.map(each => drawAccelerator(each, 'accelerator', canvas)),
-    ...model.deaccelerators.map(each => drawAccelerator(each, 'deaccelerator', canvas)),
+    ...accelerators,
   ].join('')
 
   const heading = layoutBoldLabel(model.title, measurer, fontSize, compact ? Math.max(80, mapWidth) : 4000)

@@ -133,6 +133,15 @@ describe('the drawing of a Wardley map', () => {
     expect(Math.abs(heights[0]! - heights[1]!)).toBeGreaterThan(12)
   })
 
+  it.each([
+    [
+      'component Compute [0.6, 0.3]\ncomponent Platform [0.4, 0.4]\nCompute -> Platform; runs on\naccelerator Go [0.5, 0.34]',
+      {},
+    ],
+  ])('shows texts that nothing covers or crosses out: %j', (text, options) => {
+    expect(textFaults(renderMap(text, options).svg, fallbackMeasurer)).toEqual([])
+  })
+
   it('shows names next to pipelines and annotations, not on top of them', () => {
     const parts =
       '"Campfire Kettle" [0.35]\ncomponent "Electric Kettle" [0.4]\ncomponent "Smart Kettle" [0.45]'
