@@ -138,6 +138,10 @@ describe('the drawing of a Wardley map', () => {
       'component Compute [0.6, 0.3]\ncomponent Platform [0.4, 0.4]\nCompute -> Platform; runs on\naccelerator Go [0.5, 0.34]',
       {},
     ],
+    [
+      'component Power [0.3, 0.5]\ncomponent Kettle [0.6, 0.5]\npipeline Kettle {\ncomponent Campfire [0.45]\n}\nCampfire -> Power',
+      {},
+    ],
   ])('shows texts that nothing covers or crosses out: %j', (text, options) => {
     expect(textFaults(renderMap(text, options).svg, fallbackMeasurer)).toEqual([])
   })

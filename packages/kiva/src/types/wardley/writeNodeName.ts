@@ -61,24 +61,14 @@ export function nodeNameToSvg(placedNode: PlacedWardleyNode, canvas: WardleyMapC
   const { labelSize } = canvas
   const attrs = ` class="kiva-label" font-size="${labelSize}"`
   if (isAnchor) {
-    const position = anchorNamePosition(placedNode)
-    const bold = ' font-weight="var(--_hw)"'
-    const halo = canvas.isAreaCrossedByLine(rectAroundCenter({ ...position, w: name.width, h: labelSize }))
-      ? canvas.centeredTextToSvg(
-          name,
-          position.x,
-          position.y,
-          `${textHaloAttrs('var(--_bg)')} font-size="${labelSize}"${bold}`,
-        )
-      : ''
-    return halo + canvas.centeredTextToSvg(name, position.x, position.y, attrs + bold)
+    return centeredNameToSvg(name, anchorNamePosition(placedNode), ' font-weight="var(--_hw)"', canvas)
   }
   const userPosition = userNamePosition(placedNode)
   if (userPosition) return canvas.leftAlignedTextToSvg(name, userPosition.x, userPosition.y, attrs)
   if (node.inPipeline) {
     const { label, middle } = findPipelineNamePosition(placedNode, canvas)
     canvas.occupiedAreas.add(x, middle, label.width + 2 * MAP_TEXT_MARGIN, label.height)
-    return canvas.centeredTextToSvg(label, x, middle, attrs)
+    return centeredNameToSvg(label, { x, y: middle }, '', canvas)
   }
   const { label, left, baseline, isCrossed } = findNamePosition(placedNode, canvas)
   canvas.reserveTextArea(label, left, baseline)
@@ -91,6 +81,21 @@ export function nodeNameToSvg(placedNode: PlacedWardleyNode, canvas: WardleyMapC
       )
     : ''
   return halo + canvas.leftAlignedTextToSvg(label, left, baseline, attrs)
+}
+
+/** Adds a halo if a line runs through the name. */
+function centeredNameToSvg(
+  name: LabelBlock,
+  { x, y }: MapPoint,
+  weight: string,
+  canvas: WardleyMapCanvas,
+): string {
+  const font = ` font-size="${canvas.labelSize}"${weight}`
+  const h = name.height - name.lineHeight + canvas.labelSize
+  const halo = canvas.isAreaCrossedByLine(rectAroundCenter({ x, y, w: name.width, h }))
+    ? canvas.centeredTextToSvg(name, x, y, textHaloAttrs('var(--_bg)') + font)
+    : ''
+  return halo + canvas.centeredTextToSvg(name, x, y, ` class="kiva-label"${font}`)
 }
 
 const MAX_ROWS = 4
