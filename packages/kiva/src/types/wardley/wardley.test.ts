@@ -142,6 +142,7 @@ describe('the drawing of a Wardley map', () => {
       'component Power [0.3, 0.5]\ncomponent Kettle [0.6, 0.5]\npipeline Kettle {\ncomponent Campfire [0.45]\n}\nCampfire -> Power',
       {},
     ],
+    ['anchor Business [0.95, 0.63]\nanchor Public [0.95, 0.76]', { maxWidth: 358 }],
   ])('shows texts that nothing covers or crosses out: %j', (text, options) => {
     expect(textFaults(renderMap(text, options).svg, fallbackMeasurer)).toEqual([])
   })

@@ -24,10 +24,19 @@ export function markNodeAreasAsOccupied(nodes: Iterable<PlacedWardleyNode>, canv
     if (!isAnchor) canvas.occupiedAreas.add(x, y, diameter, diameter)
     if (node.inertia) canvas.occupiedAreas.add(inertiaBarX(placedNode) + 2, y, 4, 12)
     const userPosition = userNamePosition(placedNode)
+    if (isAnchor) moveAboveOtherNames(placedNode, canvas)
     const anchorPosition = anchorNamePosition(placedNode)
     if (isAnchor) canvas.occupiedAreas.add(anchorPosition.x, anchorPosition.y, name.width, name.height)
     else if (userPosition) canvas.reserveTextArea(name, userPosition.x, userPosition.y)
   }
+}
+
+/** Moves an anchor up by one line if its name would run together with another one, as on narrow maps. */
+function moveAboveOtherNames(anchor: PlacedWardleyNode, { occupiedAreas }: WardleyMapCanvas): void {
+  const { x, y } = anchorNamePosition(anchor)
+  const { width, height, lineHeight } = anchor.name
+  const isRowFree = (up: number) => occupiedAreas.isAreaFree(x, y - up, width + 2 * MAP_TEXT_MARGIN, height)
+  if (!isRowFree(0) && isRowFree(lineHeight)) anchor.y -= lineHeight
 }
 
 const anchorNamePosition = ({ node, x, y }: PlacedWardleyNode): MapPoint => ({
