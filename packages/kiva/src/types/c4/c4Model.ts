@@ -89,7 +89,7 @@ export class C4Model {
 
   /**
    * Adds a relation, or updates an existing one with the same ends, direction and label. Making an existing relation
-   * bidirectional is also an update.
+   * bidirectional is also an update. In a dynamic diagram, each relation is a step of its own.
    */
   addRel(relationType: string, attributes: PositionalAttributes): void {
     const [from, to, label, techn, descr, sprite, tags, link] = attributes
@@ -180,9 +180,9 @@ export class C4Model {
   private findOrCreateRelation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
     const hasAliases = typeof from === 'string' && typeof to === 'string'
     const existing = hasAliases ? this.relIndex.get(from)?.get(to) : undefined
-    const matching = existing?.find(
-      rel => rel.label === label || (isBidirectional(type) && !isBidirectional(rel.type)),
-    )
+    const canUpdate = (rel: C4Rel) =>
+      rel.label === label || (isBidirectional(type) && !isBidirectional(rel.type))
+    const matching = this.c4Type === 'C4Dynamic' ? undefined : existing?.find(canUpdate)
     if (matching) return matching
     const rel: C4Rel = { type, from: '', to: '', label: '' }
     if (typeof from === 'string') rel.from = from

@@ -26,10 +26,9 @@ export function parseC4(text: string, title?: string): C4Model {
   if (title) model.setTitle(title)
   const cursor: Cursor = new TokenCursor('c4', text, lexC4(text))
   if (!isC4HeaderToken(cursor.kind)) cursor.fail(HEADERS)
-  const word = cursor.take()
+  model.setC4Type(cursor.take())
   cursor.expect('NEWLINE')
   readStatements(cursor, model)
-  model.setC4Type(word)
   return model
 }
 

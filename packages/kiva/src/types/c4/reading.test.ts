@@ -180,6 +180,18 @@ it('later statements update existing elements and relations', () => {
   expect(rels[5]).toMatchObject({ fromAttr: { key: 'x', value: '1' } })
 })
 
+it('a dynamic diagram contains each step, even if it repeats an earlier one', () => {
+  const { rels } = parseC4(
+    'C4Dynamic\nRel(a, b, "asks")\nRel(b, c, "reads")\nRel(a, b, "asks")\nBiRel(a, b, "talks")\n',
+  )
+  expect(rels.map(({ type, label }) => `${type} ${label}`)).toEqual([
+    'rel asks',
+    'rel reads',
+    'rel asks',
+    'birel talks',
+  ])
+})
+
 it.each([
   ['$c4BoundaryInRow="1", $c4ShapeInRow="3"', 1, 3],
   ['"3.9"', 3, 2],
