@@ -184,6 +184,24 @@ describe('drawings', () => {
     for (const text of ['1: x', '2:', '3: y']) expect(svg).toContain(`>${text}</text>`)
   })
 
+  it('two relations to the element below are straight lines, and never cross', () => {
+    const { svg } = draw([
+      'Person(a, "A")',
+      'Boundary(x, "X") {',
+      'System(b, "B")',
+      '}',
+      'Rel(a, b, "asks")',
+      'Rel(a, b, "tells")',
+    ])
+    const paths = pathsOf(svg).map(([, path]) =>
+      /^M([\d.]+),[\d.]+L([\d.]+),[\d.]+$/.exec(path!)!.slice(1).map(Number),
+    )
+    expect(paths).toEqual([
+      [paths[0]![0], paths[0]![0]],
+      [paths[0]![0]! + 14, paths[0]![0]! + 14],
+    ])
+  })
+
   it.each(['Rel_Back', 'BiRel'])('a %s and a Rel between the same elements run side by side', kind => {
     const { svg } = draw(['System(a, "A")', 'System(b, "B")', `${kind}(a, b, "x")`, 'Rel(a, b, "y")'])
     const [first, second] = readDrawing(svg, fallbackMeasurer).lines

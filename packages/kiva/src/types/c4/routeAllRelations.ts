@@ -57,7 +57,7 @@ const quickSearch: RouteSearchStrategy = {
 /** A diagonal line needs another route if its shorter dimension is less than this fraction of the longer one. */
 const MIN_SLOPE = 0.2
 
-/** Half the distance between two relations that connect the same elements in opposite directions. */
+/** Half the distance between two relations that connect the same elements. */
 const PAIR_OFFSET = 7
 
 /** `squeezed` is the number of relations that cross an element or run on top of each other. */
@@ -70,8 +70,7 @@ export function routeRelations(
 ): { relations: RoutedC4Relation[]; squeezed: number } {
   const { order, boxes } = layout
   const ends = model.rels.map(rel => endsOf(rel, model, boxes))
-  const targets = new Map<C4Box, Set<C4Box>>()
-  for (const [from, to] of ends) targets.set(from, (targets.get(from) ?? new Set()).add(to))
+  const offsets = sidewaysOffsets(ends)
 
   const tracks = search.createTracks()
   for (const box of order) if (box.boundary.parent) tracks.frame(box)
@@ -85,15 +84,36 @@ export function routeRelations(
   const relations = ends.map(([from, to], index): RoutedC4Relation => {
     const rel = model.rels[index]!
     const [startArrow, endArrow] = [rel.type === 'birel' || rel.type === 'rel_b', rel.type !== 'rel_b']
-    const offset = from !== to && targets.get(to)?.has(from) ? PAIR_OFFSET : 0
     const insets = arrowheadInsets(startArrow, endArrow)
-    const route = c4RelationPath(from, to, offset, obstacles, tracks, insets)
+    const route = c4RelationPath(from, to, offsets[index]!, obstacles, tracks, insets)
     return { rel, from, startArrow, endArrow, route, crossesBoxes: false }
   })
   if (!avoidsElements) return { relations, squeezed: tracks.squeezed }
   const squeezed = rerouteBlockedRelations(relations, ends, layout, textSettings)
   moveLoops(relations, ends, textSettings)
   return { relations, squeezed }
+}
+
+/**
+ * Returns how far each relation is moved to the side, seen in its own direction. Two relations in the same direction are
+ * only moved apart if one element is above the other. They would otherwise cross where they start.
+ */
+function sidewaysOffsets(ends: readonly (readonly [C4Box, C4Box])[]): number[] {
+  const relationsByEnds = new Map<C4Box, Map<C4Box, number[]>>()
+  ends.forEach(([from, to], index) => {
+    const relationsByTarget = relationsByEnds.get(from) ?? new Map<C4Box, number[]>()
+    const parallel = relationsByTarget.get(to) ?? []
+    parallel.push(index)
+    relationsByEnds.set(from, relationsByTarget.set(to, parallel))
+  })
+  return ends.map(([from, to], index) => {
+    if (from === to) return 0
+    if (relationsByEnds.get(to)?.has(from)) return PAIR_OFFSET
+    const parallel = relationsByEnds.get(from)!.get(to)!
+    const isAboveOrBelow = from.x < endAlongAxis(to, 'x') && to.x < endAlongAxis(from, 'x')
+    if (parallel.length !== 2 || !isAboveOrBelow) return 0
+    return index === parallel[0] ? PAIR_OFFSET : -PAIR_OFFSET
+  })
 }
 
 /**
