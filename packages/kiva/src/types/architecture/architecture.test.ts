@@ -145,6 +145,15 @@ describe('the drawing', () => {
     expect(svg).toContain('data-id="a-b"><path d="M65,24L88,24Q94,24 94,30L94,152')
   })
 
+  it.each(['--', '-->'])(
+    'draws a straight line through a junction if its edges are written as a %s b',
+    arrow => {
+      const edges = [`a:R ${arrow} L:j`, `j:R ${arrow} L:b`, `b:R ${arrow} L:c`]
+      const svg = draw('service a', 'junction j', 'service b', 'service c', ...edges)
+      expect(svg).toMatch(/data-id="j-b"><path d="M[\d.]+,24L[\d.]+,24"/)
+    },
+  )
+
   it('routes an edge around a service between its ends', () => {
     const svg = draw('service a', 'service b', 'service c', 'a:R --> L:b', 'a:R -[far]-> L:c')
     const [, d] = /data-id="a-c"><path d="([^"]*)"/.exec(svg)!

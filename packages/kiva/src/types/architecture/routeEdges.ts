@@ -26,6 +26,8 @@ const SHARED_POINT_OFFSET = 8
 /** Distance from the middle of a side to an edge, if another edge already ends in the middle. */
 const PORT_OFFSET = 12
 
+const NO_MARKERS = [0, 0] as const
+
 export interface RoutedArchitectureEdge {
   id: string
   edge: ArchitectureEdge
@@ -67,8 +69,8 @@ export function routeEdges(
   })
   const routingResults = routeAround(
     planned.map(({ edge, from, to, pa, pb, route }) => {
-      // In smaller diagrams, `separateArrows` has already moved the ends apart.
-      const markers = hasManyNodes ? ([Number(edge.lhsInto), Number(edge.rhsInto)] as const) : undefined
+      // In smaller diagrams, `separateArrows` has already separated the ends at services. Lines may meet at a junction.
+      const markers = hasManyNodes ? ([Number(edge.lhsInto), Number(edge.rhsInto)] as const) : NO_MARKERS
       return { from, to, markers, route, ports: () => [boxPortsOf(pa), boxPortsOf(pb)] as const }
     }),
     nodes.flatMap((node, id) => nodeRects(node, iconSize).map(area => ({ id, area }))),
