@@ -87,15 +87,20 @@ export interface BlockDrawingSettings extends DrawingSettings {
   compact: boolean
 }
 
+const COMPACT_GAP = 6
+/** Leaves space for an arrowhead and a short line. */
+const COMPACT_GAP_WITH_EDGES = 10
+
 export function blockSettings(
   config: DiagramConfig,
   options: RenderOptions,
   compact: boolean,
+  hasEdges: boolean,
 ): BlockDrawingSettings {
   const gap = readConfigNumber(readConfigSection(config, 'block'), 'padding', 12, 0, 200)
   return {
     ...resolveDrawingSettings(options),
-    gap: compact ? Math.min(gap, 6) : gap,
+    gap: compact ? Math.min(gap, hasEdges ? COMPACT_GAP_WITH_EDGES : COMPACT_GAP) : gap,
     labelWidth: compact ? 80 : 200,
     titleWidth: compact ? contentWidthBudget(options) : 4000,
     compact,

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
@@ -15,7 +16,7 @@ const draw = (...lines: string[]) => renderDiagram(`block-beta\n${lines.join('\n
 
 function arrange(lines: string[], compact = false) {
   const model = parseBlock(`block-beta\n${lines.join('\n')}\n`)
-  const settings = blockSettings({}, OPTIONS, compact)
+  const settings = blockSettings({}, OPTIONS, compact, model.edges.length > 0)
   const items = measureBlocks(model, settings)
   const edges = createBlockConnections(model, items, fallbackMeasurer, settings.smallSize)
   const { routed } = arrangeBlocks(items, edges, settings, OPTIONS)
@@ -160,8 +161,14 @@ describe('edges', () => {
     // name.
     const { byId, routed } = arrange(lines, true)
     const [a, b] = [byId.get('a')!, byId.get('b')!]
-    expect(b.x - b.bw / 2 - (a.x + a.bw / 2)).toBe(6)
+    expect(b.x - b.bw / 2 - (a.x + a.bw / 2)).toBe(10)
     expect(Math.abs(routed[0]!.ly - a.y)).toBeGreaterThan(a.bh / 2)
+  })
+
+  it('are longer than their arrowheads in a compact drawing', () => {
+    const blocks = ['a["Web app"]', 'b["API gateway"]', 'c["Order service"]', 'd["Database"]']
+    const { routed } = arrange([...blocks, 'a --> b', 'b --> c', 'c --> d'], true)
+    for (const { route } of routed) expect(route[2]! - route[0]!).toBeGreaterThan(markerLength('arrow_point'))
   })
 
   it('run around a block between their ends, together with their label', () => {

@@ -51,7 +51,7 @@ function drawBlock(
   options: RenderOptions,
   compact: boolean,
 ): SvgDrawing {
-  const settings = blockSettings(config, options, compact)
+  const settings = blockSettings(config, options, compact, model.edges.length > 0)
   const { measurer, fontSize, smallSize, padding, titleWidth } = settings
   const { icons } = options
   const items = measureBlocks(model, settings)
