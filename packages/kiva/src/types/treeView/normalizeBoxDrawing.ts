@@ -16,6 +16,16 @@ const HORIZONTAL_LINE = /[─━]*\s*/y
 const NOT_AN_ENTRY = /^\s*(?:$|%%|title[ \t]|accTitle[ \t]*:|accDescr[ \t]*[:{])/
 const INDENT = '    '
 
+interface Listing {
+  source: string
+  /** The first entry. It can be indented, even if the other lines aren't. */
+  root: ListingLine
+  /** Width of the indentation that all entries have in common. */
+  margin: number
+  /** Width of one level. */
+  indentWidth: number
+}
+
 interface ListingLine {
   text: string
   /** Offset of the line in the original text. */
@@ -35,23 +45,25 @@ export function normalizeBoxDrawing(source: string): IndentedTreeText {
   })
   const header = sourceLines.findIndex(({ text }) => text.trim() === 'treeView-beta')
   const linesAfterHeader = header < 0 ? [] : sourceLines.slice(header + 1)
-  const entries = linesAfterHeader
-    .filter(({ text }) => !NOT_AN_ENTRY.test(text) && !ONLY_VERTICAL_LINES.test(text))
-    .map(({ text }) => text.replaceAll('\t', INDENT))
+  const entryLines = linesAfterHeader.filter(
+    ({ text }) => !NOT_AN_ENTRY.test(text) && !ONLY_VERTICAL_LINES.test(text),
+  )
+  const entries = entryLines.map(({ text }) => text.replaceAll('\t', INDENT))
   if (!entries.some(text => BOX_DRAWING_CHAR.test(text))) return unchanged
-  const indentWidth = boxIndentUnit(entries)
+  const margin = entries.reduce((min, text) => Math.min(min, text.search(/\S/)), Number.POSITIVE_INFINITY)
+  const listing = { source, root: entryLines[0]!, margin, indentWidth: boxIndentUnit(entries, margin) }
   const lines = [
     ...sourceLines.slice(0, header + 1),
-    ...linesAfterHeader.flatMap(line => toIndentedLine(line, indentWidth, source)),
+    ...linesAfterHeader.flatMap(line => toIndentedLine(line, listing)),
   ]
   return { text: lines.map(({ text }) => text).join('\n'), toSourceOffset: at => findSourceOffset(lines, at) }
 }
 
 /** Returns the width of one level: the position of the first branch that isn't at the start of its line. */
-function boxIndentUnit(entries: readonly string[]): number {
+function boxIndentUnit(entries: readonly string[], margin: number): number {
   for (const text of entries) {
     const column = text.search(BRANCH_CHAR)
-    if (column > 0) return column
+    if (column > margin) return column - margin
   }
   return INDENT.length
 }
@@ -60,7 +72,7 @@ function boxIndentUnit(entries: readonly string[]): number {
  * Converts a line such as "├── src" to an indented "src". Returns an empty list if the line only contains a part of the
  * drawing, such as "│".
  */
-function toIndentedLine(line: ListingLine, indentWidth: number, source: string): ListingLine[] {
+function toIndentedLine(line: ListingLine, { source, root, margin, indentWidth }: Listing): ListingLine[] {
   const { text, sourceStart } = line
   if (NOT_AN_ENTRY.test(text)) return [line]
   if (ONLY_VERTICAL_LINES.test(text)) return []
@@ -68,7 +80,9 @@ function toIndentedLine(line: ListingLine, indentWidth: number, source: string):
   const branchColumn = withoutTabs.search(BRANCH_CHAR)
   if (branchColumn < 0) {
     if (ONLY_BOX_DRAWING.test(text)) return []
-    if (BOX_DRAWING_CHAR.test(text) || !/^\s/.test(text)) return [line]
+    const name = line === root ? text.trimStart() : text.slice(columnAtWidth(text, margin))
+    if (BOX_DRAWING_CHAR.test(text) || !/^\s/.test(name))
+      return [{ text: name, sourceStart: sourceStart + text.length - name.length }]
     const hint = 'In box-drawing format, use ├── or └── prefixes for indented nodes.'
     throw createLineError(
       source,
@@ -84,7 +98,7 @@ function toIndentedLine(line: ListingLine, indentWidth: number, source: string):
     const hint = 'expected a filename or directory name after the box-drawing prefix'
     throw createLineError(source, sourceStart, `Empty node — ${hint}`)
   }
-  const indent = INDENT.repeat(Math.round(branchColumn / indentWidth) + 1)
+  const indent = INDENT.repeat(Math.round((branchColumn - margin) / indentWidth) + 1)
   const toSourceColumn = (column: number) =>
     columnAtWidth(text, nameStart + Math.max(column - indent.length, 0))
   return [{ text: indent + name, sourceStart, toSourceColumn }]

@@ -24,6 +24,8 @@ describe('parsing a tree of files', () => {
     ['├─ src\n│ └─ main.c\n└─ b', 'src(main.c) b'],
     ['.\n┣━━ src\n┃\t┗━━ main.c', '.(src(main.c))'],
     ['/\n  etc/', '//(etc/)'],
+    ['  .\n  ├── src/\n  │   └── main.c\n  └── b/\n      └── c', '.(src/(main.c) b/(c))'],
+    ['\t.\n├── src/\n└── b/\n    └── c', '.(src/ b/(c))'],
     ['.\n├──\u00a0src\n│\u00a0\u00a0 └──\u00a0a', '.(src(a))'],
   ])('%j results in %j', (text, tree) => {
     expect(treeOf(text)).toBe(tree)
@@ -46,6 +48,8 @@ describe('parsing a tree of files', () => {
     ['.\n├── a\n└── ', 4, 'Line 4: Empty node — expected a filename'],
     ['.\n├── a\n  b', 4, 'Line 4: Unexpected indentation without box-drawing characters.'],
     ['.\n│\n├── a\n│   └── "b', 5, 'Lexical error on line 5. Unrecognized text.\n│   └── "b\n--------^'],
+    ['  .\n  ├── a\n    b', 4, 'Line 4: Unexpected indentation without box-drawing characters.'],
+    ['  "a\n  └── b', 2, 'Lexical error on line 2. Unrecognized text.\n  "a\n--^'],
     ['a\ntitle b', 3, 'Expecting a name but found `title b`.'],
     ['.\n├── a\n│\n└── title b', 5, 'line 5:\n└── title b\n'],
   ])('fails for %j with an error in line %i of the original text', (text, line, message) => {
