@@ -197,7 +197,7 @@ function applyPostfixes(
     else
       result = createSequenceExpression([
         result,
-        createTerminalExpression('-'),
+        createSpecialSequenceExpression('except'),
         childExpressions[++exceptionCount]!,
       ])
   }
