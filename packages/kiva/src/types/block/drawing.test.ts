@@ -165,6 +165,13 @@ describe('edges', () => {
     expect(Math.abs(routed[0]!.ly - a.y)).toBeGreaterThan(a.bh / 2)
   })
 
+  it('run around the blocks in a compact drawing instead of widening it for a short label', () => {
+    const blocks = ['a["Load balancer"]', 'b["App server"]']
+    const { byId } = arrange([...blocks, 'a -- "HTTP" --> b'], true)
+    const [a, b] = [byId.get('a')!, byId.get('b')!]
+    expect(b.x - b.bw / 2 - (a.x + a.bw / 2)).toBeCloseTo(10)
+  })
+
   it('are longer than their arrowheads in a compact drawing', () => {
     const blocks = ['a["Web app"]', 'b["API gateway"]', 'c["Order service"]', 'd["Database"]']
     const { routed } = arrange([...blocks, 'a --> b', 'b --> c', 'c --> d'], true)

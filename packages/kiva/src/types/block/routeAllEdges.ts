@@ -123,7 +123,7 @@ function coversNames({ start, end, label }: BlockConnection, route: FlatXyRoute)
   return [start, end].some(
     item =>
       item.kind !== 'composite' &&
-      Math.abs(item.x + item.dx - middle) < (label.width + item.label.width) / 2 + 4 &&
+      Math.abs(item.x + item.dx - middle) < (label.width + item.label.width) / 2 + 6 &&
       Math.abs(item.y + item.dy - route[1]!) < (label.height + item.label.height) / 2,
   )
 }
