@@ -105,12 +105,14 @@ export function drawAccelerator(
   const size = canvas.smallSize + 1
   const label = canvas.layoutText(accelerator.name, size, 160, BOLD_BIT)
   const [middle, nameY] = [x + ARROW_LENGTH / 2, y + HALF_HEAD_HEIGHT + 12]
+  const font = ` font-size="${size}"${BOLD_ATTRS}`
+  // The halo interrupts links, but would also hide a component behind the name.
+  const halo = canvas.occupiedAreas.isAreaFree(middle, nameY, label.width, label.height)
+    ? canvas.centeredTextToSvg(label, middle, nameY, textHaloAttrs('var(--_bg)') + font)
+    : ''
+  const name = halo + canvas.centeredTextToSvg(label, middle, nameY, font)
   canvas.occupiedAreas.add(middle, y, ARROW_LENGTH, 2 * HALF_HEAD_HEIGHT)
   canvas.occupiedAreas.add(middle, nameY, label.width, label.height)
-  const font = ` font-size="${size}"${BOLD_ATTRS}`
-  const name =
-    canvas.centeredTextToSvg(label, middle, nameY, textHaloAttrs('var(--_bg)') + font) +
-    canvas.centeredTextToSvg(label, middle, nameY, font)
   const arrow = pathElement(data, ' fill="var(--_s)" stroke="var(--_l)"')
   return `<g class="kiva-wardley-${kind}" data-id="${decodeAndEscape(accelerator.name)}">${arrow}${name}</g>`
 }

@@ -147,6 +147,14 @@ describe('the drawing of a Wardley map', () => {
     expect(textFaults(renderMap(text, options).svg, fallbackMeasurer)).toEqual([])
   })
 
+  it.each([
+    [0.3, true],
+    [0.7, false],
+  ])('gives the name of an accelerator a halo unless that would hide a component (at %d)', (x, hasHalo) => {
+    const { svg } = renderMap(`component A [0.43, ${x}]\naccelerator Demand [0.5, 0.67]`)
+    expect(svg.match(/>Demand</g)).toHaveLength(hasHalo ? 2 : 1)
+  })
+
   it('shows names next to pipelines and annotations, not on top of them', () => {
     const parts =
       '"Campfire Kettle" [0.35]\ncomponent "Electric Kettle" [0.4]\ncomponent "Smart Kettle" [0.45]'
