@@ -5,6 +5,7 @@ import { BOLD_BIT } from '../drawing/styleBits.ts'
 import { decodeEntities } from '../reading/entityReferences.ts'
 import type { LabelBlock, LabelRun } from './measuredLabel.ts'
 import {
+  encodeUnclosedTags,
   FIRST_FORMULA_PLACEHOLDER_CODE,
   type InlineMarkupOptions,
   MAX_FORMULA_PLACEHOLDERS,
@@ -92,7 +93,7 @@ function layoutMarkup(
   maxWidth: number,
 ): LabelBlock {
   const dedented = options.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text
-  const source = showLoneIconName(encodeBackslashesInPaths(dedented.trim()))
+  const source = showLoneIconName(encodeUnclosedTags(encodeBackslashesInPaths(dedented.trim())))
   const markupState = { style: options.base, shifts: [] }
   const output: WrappedLines = { lines: [], widths: [] }
   for (const piece of source.split(/<[bB][rR]\s*\/?>|\\n|\n/)) {

@@ -39,6 +39,9 @@ const HTML_TAGS = new Set(
 const CAPITALIZED_NAME = /^[A-Z][a-z]/
 
 const HTML_TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
+const EACH_HTML_TAG = new RegExp(HTML_TAG, 'gi')
+/** HTML tags that don't need a closing tag. */
+const TAGS_WITHOUT_END = new Set(splitWords('br hr img li p wbr'))
 /** An underscore between letters doesn't start an emphasis, as in "值班_2027_新.csv". It can end one, as in "，_重点_是". */
 const UNDERSCORE_IN_WORD = /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u
 const ICON_NAME = /fa[bklrs]?:fa-[\w-]+/g
@@ -71,6 +74,31 @@ export interface InlineMarkupOptions {
   /** Style flags of the complete label. */
   base: number
   formulas?: readonly MathFormula[]
+}
+
+/**
+ * Encodes the "<" of opening tags directly after a word or bracket if the label doesn't close them. They are code, as in
+ * "Array<object>" and "a<b && c>d".
+ */
+export function encodeUnclosedTags(label: string): string {
+  if (!label.includes('<')) return label
+  /** Number of closing tags after the current position that have no opening tag yet. */
+  const closingTags = new Map<string, number>()
+  const partsFromEnd: string[] = []
+  let end = label.length
+  for (const match of [...label.matchAll(EACH_HTML_TAG)].reverse()) {
+    const { 0: tag, 1: slash, 2: writtenName = '', index } = match
+    const name = writtenName.toLowerCase()
+    const count = closingTags.get(name) ?? 0
+    if (slash) closingTags.set(name, count + 1)
+    else if (tag.endsWith('/>') || TAGS_WITHOUT_END.has(name)) continue
+    else if (count > 0) closingTags.set(name, count - 1)
+    else if (/[\w)\]]/.test(label[index - 1] ?? '')) {
+      partsFromEnd.push(label.slice(index + 1, end))
+      end = index
+    }
+  }
+  return [...partsFromEnd, label.slice(0, end)].reverse().join('&lt;')
 }
 
 export function parseInlineMarkup(

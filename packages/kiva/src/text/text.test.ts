@@ -76,6 +76,17 @@ describe('markup', () => {
     ['a <foo> b <3', false, [['a <foo> b <3', 0]]],
     ['<Header /> of <Code>', false, [['<Header /> of <Code>', 0]]],
     ['Promise<Data>', false, [['Promise<Data>', 0]]],
+    ['Array<object> or Set<var>', false, [['Array<object> or Set<var>', 0]]],
+    ['if (a[i]<b && c>d)', false, [['if (a[i]<b && c>d)', 0]]],
+    [
+      'a<b && c>d<b>!</b>',
+      false,
+      [
+        ['a<b && c>d', 0],
+        ['!', 1],
+      ],
+    ],
+    ['one<hr>two<P>three', false, [['onetwothree', 0]]],
     ['R&amp;D #35;', false, [['R&D #35;', 0]]],
     ['fa:fa-car Go', false, [['Go', 0]]],
     ['fa:fa-car', false, [['car', 0]]],
@@ -84,6 +95,13 @@ describe('markup', () => {
   it('keeps the style of the complete label, and continues HTML styles on the next line', () => {
     expect(runsOf('<b>x</b>y', { style: 1 })).toEqual([[['xy', 1]]])
     expect(runsOf('<i>a<BR />b</i>\\nc')).toEqual([[['a', 2]], [['b', 2]], [['c', 0]]])
+    expect(runsOf('a<b>b<br>c</b>')).toEqual([
+      [
+        ['a', 0],
+        ['b', 1],
+      ],
+      [['c', 1]],
+    ])
     expect(runsOf('C:\\New')).toEqual([[['C:\\New', 0]]])
   })
 
