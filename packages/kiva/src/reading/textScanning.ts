@@ -1,5 +1,5 @@
 // Functions for hand-written lexers that scan a text from a given position.
-import { isSpaceChar } from './characters.ts'
+import { isSpaceChar, isWordChar } from './characters.ts'
 import type { TokenList } from './tokenCursor.ts'
 
 const DIRECTIONS = ['TB', 'BT', 'RL', 'LR']
@@ -27,7 +27,9 @@ export function createDirectionFinder(
     const ends = new Map<string, number>()
     for (let from = next; from >= 0 && from < lineEnd; from = text.indexOf('direction', from + 1)) {
       const word = skipWhiteSpace(text, from + 'direction'.length)
-      if (word > from + 'direction'.length) ends.set(text.slice(word, word + 2), word + 2)
+      // In "direction TBD", the letters are part of a longer word.
+      if (word > from + 'direction'.length && !isWordChar(text.charCodeAt(word + 2)))
+        ends.set(text.slice(word, word + 2), word + 2)
     }
     const word = directions.find(each => ends.has(each))
     if (word === undefined) return undefined
