@@ -145,7 +145,7 @@ function writeEdge(
   let markers = writeMarkers(ends, markerInk, growth > 0 ? markerInk : undefined)
   // Markers are never dashed: half of a cross would look like an arrowhead.
   if (lineStyle) markers = `<g stroke-dasharray="none" stroke-linejoin="round">${markers}</g>`
-  if (ink && region) markers = regionFillAttrs(markers, region)
+  if (ink !== '' && region) markers = regionFillAttrs(markers, region)
   const stroke = ink || ownInk
   const group =
     `class="kiva-edge${classNames ? ` ${classNames}` : ''}" data-id="${decodeAndEscape(id)}"` +

@@ -1,11 +1,12 @@
 // Keeps edges and titles readable where they cross groups that the user has filled with a color.
 import type { IconResolver } from '../contract/options.ts'
+import { hasReadableContrast, parseColor } from '../drawing/colors.ts'
 import type { LayoutNode } from '../layout/cluster/clusterLayoutTypes.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 import { parsePathData, polylineCrossesBox } from './polyline.ts'
-import { contrastInk, fillColorOf } from './shapeAndTextStyles.ts'
+import { contrastInk, fillColorOf, opacityProduct } from './shapeAndTextStyles.ts'
 
 export interface FilledRegion {
   box: readonly [left: number, top: number, right: number, bottom: number]
@@ -85,7 +86,16 @@ function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegio
  */
 export function edgeInk(regionBehindEdge: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
   if (!regionBehindEdge) return regionBehindEdge
-  return /[";]stroke:/.test(lineStyle) ? '' : regionInk(regionBehindEdge)
+  const stroke = /[";]stroke:([^;]*)/.exec(lineStyle)?.[1]
+  if (stroke === undefined) return regionInk(regionBehindEdge)
+  return isReadableOnRegion(stroke, regionBehindEdge) ? undefined : ''
+}
+
+/** False if a color can't be parsed, or if the page is visible through it. */
+function isReadableOnRegion(color: string, { shape }: FilledRegion): boolean {
+  const fill = fillColorOf(shape) ?? ''
+  const areOpaque = [color, fill].every(each => parseColor(each)?.[1] === 1) && opacityProduct(shape) === 1
+  return areOpaque && hasReadableContrast(color, fill)
 }
 
 export function regionInk(regionBehindEdge: FilledRegion): string {

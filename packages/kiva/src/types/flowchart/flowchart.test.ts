@@ -250,6 +250,16 @@ describe('the drawing', () => {
       expect(svg).toMatch(new RegExp(`fill="var\\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?${text}<`))
   })
 
+  it.each([
+    ['no outline if its color is readable on the group', '#1976d2', 'fill:#e3f2fd', false],
+    ['an outline if its color is unreadable on the group', '#1976d2', 'fill:#1565c0', true],
+    ['an outline if the page shines through the group', '#1976d2', 'fill:#e3f2fd,fill-opacity:0.6', true],
+  ])('a colored link within a filled group has %s', (_, stroke, fill, hasOutline) => {
+    const group = ['subgraph S', 'A --> B', 'end', `style S ${fill}`, `linkStyle default stroke:${stroke}`]
+    expect(svgOf(...group).includes('kiva-casings')).toBe(hasOutline)
+    expect(svgOf(...group, 'B --> C')).toContain('kiva-casings')
+  })
+
   it('has a readable group title even if lines cross it inside a colored group', () => {
     const inner = ['subgraph I [Inner title]', 'A', 'end', 'X & Y & Z --> A']
     const svg = svgOf('subgraph G', ...inner, 'end', 'style G fill:#fff')

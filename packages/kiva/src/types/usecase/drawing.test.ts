@@ -93,6 +93,13 @@ describe('a relationship', () => {
     expect(path).toBe(dashes)
   })
 
+  it('has a hollow marker in the color of its filled boundary', () => {
+    const boundary = ['systemBoundary S', 'B("x")', 'C("y")', 'end', 'style S fill:#e3f2fd']
+    expect(svgOf(...boundary, 'B e@--|> C', 'style e stroke:#1976d2')).toMatch(
+      /kiva-marker"[^>]* fill="#e3f2fd" stroke="#1976d2"/,
+    )
+  })
+
   it('shows «include» or «extend» as its label', () => {
     expect(svgOf('A ..> : extend B')).toMatch(/<text fill="var\(--_m\)"[^>]*>«extend»</)
   })
