@@ -59,6 +59,11 @@ function resolveReference(name: string): string | undefined {
   return isCharacter ? String.fromCodePoint(code) : undefined
 }
 
+/** True for control characters, except tabs and line breaks. */
+function isControlCode(code: number): boolean {
+  return (code < 32 && code !== 9 && code !== 10 && code !== 13) || (code >= 127 && code < 160)
+}
+
 function decodeMarkers(text: string): string {
   let decoded = ''
   let done = 0
@@ -73,7 +78,11 @@ function decodeMarkers(text: string): string {
       const name = text.slice(open + (hasHtmlFlag ? 4 : isDecimal ? 3 : 2), close)
       // In HTML references such as "&#39;", the marker replaced only "#39;", so the "&" is still before it.
       const isNumericHtml = before.endsWith('&') && !hasHtmlFlag && (isDecimal || /^x[\da-f]+$/i.test(name))
-      const character = resolveReference(isDecimal || isNumericHtml ? `#${name}` : name)
+      // "Fix #12; merge" contains a number, not an invisible control character.
+      const isPlainNumber = isDecimal && !isNumericHtml && isControlCode(Number(name))
+      const character = isPlainNumber
+        ? undefined
+        : resolveReference(isDecimal || isNumericHtml ? `#${name}` : name)
       decoded +=
         decodeHtmlReferences(isNumericHtml && character ? before.slice(0, -1) : before) +
         (character ?? `#${name};`)
