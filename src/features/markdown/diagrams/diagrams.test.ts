@@ -30,12 +30,19 @@ test('a diagram is rendered only once, even if that fails', () => {
   })
   expect([renderVurezad('once'), renderVurezad('once')]).toEqual([null, null])
   expect(renderVurezad(' two\n')).toMatchObject({ width: 200 })
-  expect(render.mock.calls.map(([text]) => text)).toEqual(['once', 'two'])
+  expect(render.mock.calls.map(([text]) => text)).toEqual(['once', ' two'])
   for (let i = 0; i < 100; i++) renderVurezad(`more ${i}`)
   expect([cachedVurezadDiagram(' two\n'), cachedVurezadDiagram('more 99')]).toEqual([
     undefined,
     expect.anything(),
   ])
+})
+
+test('an indented diagram with front matter is rendered', async () => {
+  const kiva = await vi.importActual<typeof import('kiva')>('kiva')
+  render.mockImplementation(kiva.render)
+  const lines = ['', '---', 'title: Plan', '---', 'flowchart TD', '  A --> B', '']
+  expect(renderVurezad(lines.join('\n  '))?.svg).toContain('Plan')
 })
 
 test.each([

@@ -61,7 +61,7 @@ const SHOWS_TIME_OF_DAY = /^[ \t]*(?:dateFormat .*[HhXx]|axisFormat .*%[HIMs])/m
 function renderUncached(source: string): CachedDiagram {
   try {
     const options = { links: false, images: false, autoDirection: false }
-    const { type, svg, width, height } = render(source.trim(), options)
+    const { type, svg, width, height } = render(trimKeepingIndent(source), options)
     const canBeShown = svg !== '' && width > 0 && height > 0 && fitsInMemory(svg, width, height)
     return {
       diagram: canBeShown ? { svg, width, height } : null,
@@ -75,6 +75,12 @@ function renderUncached(source: string): CachedDiagram {
     // Whatever the reason for the error, the user sees the source text instead.
     return { diagram: null }
   }
+}
+
+/** Keeps the indentation of the first line, because both "---" lines of front matter need the same one. */
+function trimKeepingIndent(source: string): string {
+  const firstLineStart = source.lastIndexOf('\n', source.search(/\S/)) + 1
+  return source.slice(firstLineStart).trimEnd()
 }
 
 function fitsInMemory(svg: string, width: number, height: number): boolean {
