@@ -47,6 +47,7 @@ describe('text widths', () => {
     ['中文', 16, 0, 32],
     ['🙂', 16, 0, 16],
     ['✅①→℃', 16, 0, 64],
+    ['ПЛАН — …', 16, 0, 86.976],
     ['e\u0301\t\n', 16, 0, 8.896],
   ])('measures %j at size %d with style bits %d', (text, size, bits, width) => {
     expect(fallbackMeasurer.width(text, size, bits)).toBeCloseTo(width, 6)

@@ -32,10 +32,16 @@ export const fallbackMeasurer: TextMeasurer = {
       if (charCode < 32) continue
       if (charCode < 127) thousandths += monospace ? 600 : table[charCode - 32]!
       else if (isWide(charCode)) thousandths += monospace ? 1200 : 1000
-      else if (!isZeroWidth(charCode)) thousandths += monospace ? 600 : 580
+      else if (!isZeroWidth(charCode)) thousandths += monospace ? 600 : widthOfOtherChar(charCode)
     }
     return (thousandths * effectiveFontSize(size, style)) / 1000
   },
+}
+
+/** Width of "—", "…", Cyrillic capitals and all characters without a width of their own, in thousandths. */
+function widthOfOtherChar(charCode: number): number {
+  if (charCode === 0x2014 || charCode === 0x2026) return 1000
+  return charCode >= 0x400 && charCode <= 0x42f ? 720 : 580
 }
 
 /** Returns the font size in which text is drawn: subscript and superscript are smaller. */

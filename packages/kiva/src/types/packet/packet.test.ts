@@ -77,7 +77,7 @@ describe('the drawing', () => {
       config: { packet: { rowHeight: 8 } },
     })
     expect(svg.match(/<text[^>]*>[^\d<]+<\/text>/g)).toEqual([
-      '<text x="117.5" y="28.8" font-size="8">窗口…</text>',
+      '<text x="117.5" y="28.8" font-size="8">窗…</text>',
     ])
     expect(renderDiagram('packet\n0-2: "Congestion window"').svg).toContain(
       'font-size="9">Congestion window<',
