@@ -37,7 +37,10 @@ export interface ParseOptions {
 export interface RenderOptions extends ParseOptions {
   /** Lets the drawing shrink with its container. Default: true, unless the diagram sets `useMaxWidth` to false. */
   responsive?: boolean
-  /** Returns the markup of icons. Without it, icon names are removed from labels. */
+  /**
+   * Returns the markup of icons. Without it, icon names are removed from labels. A label that is only an icon name shows
+   * the name as text.
+   */
   icons?: IconResolver
   /**
    * Typesets formulas. Without it, formulas appear as text. Used only by diagram types with `math` in their definition.

@@ -72,7 +72,7 @@ export class DiagramZoomController implements ZoomController {
   private zoomedScale = 0
   /** The top left corner of the visible part, in the diagram's coordinates. */
   private viewOrigin: Point = { x: 0, y: 0 }
-  /** Width plus height of the element, to detect when its size changes. */
+  /** Width plus height of the element. Detects most changes of its size, but not swapped sides. */
   private lastSizeSum = 0
   private readonly pointers = new Map<number, Point>()
   private dragDistance = 0
