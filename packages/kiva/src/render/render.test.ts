@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../drawing/widths.ts'
 import { type KivaError, parse, render } from '../index.ts'
 import { createSeriesPalette } from './createSeriesPalette.ts'
 
@@ -10,6 +11,16 @@ const errorOf = (text: string, options = {}) => {
   }
   return undefined
 }
+
+it.each([
+  ['flowchart TD\nA --> B', true],
+  ['classDiagram\nA --> B', true],
+  ['flowchart LR\nReceive --> Validate --> Convert --> Store', false],
+])('a long title is wrapped only if it is wider than the diagram: %j', (diagram, isWrapped) => {
+  const title = 'How the nightly import validates, converts and stores orders'
+  const { svg, width } = render(`---\ntitle: ${title}\n---\n${diagram}`, { measurer: fallbackMeasurer })
+  expect([width <= 340, !svg.includes(title)]).toEqual([isWrapped, isWrapped])
+})
 
 describe('an info diagram', () => {
   it('is drawn from text or from its model', () => {

@@ -9,7 +9,7 @@ import {
 } from '../layout/cluster/clusterLayoutTypes.ts'
 import { isHorizontalDirection, translateLayout } from '../layout/cluster/layoutGeometry.ts'
 import { resolveDrawingSettings } from '../svg/drawingSettings.ts'
-import { layoutBoldLabel } from '../text/layoutLabel.ts'
+import { layoutTitleAbove } from '../text/layoutLabel.ts'
 import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
@@ -136,11 +136,11 @@ export function placeUnderTitle(
   size: { width: number; height: number },
   titleText: string | undefined,
   options: RenderOptions,
-  maxTitleWidth = 4000,
+  maxTitleWidth?: number,
 ): TitleLayout {
   const { measurer, fontSize, padding } = resolveDrawingSettings(options)
   const { left, width, height } = sizeWithLoops(layout, size)
-  const title = layoutBoldLabel(titleText, measurer, fontSize, maxTitleWidth)
+  const title = layoutTitleAbove(width, titleText, measurer, fontSize, maxTitleWidth)
   const titleSpace = title.height > 0 ? title.height + TITLE_GAP : 0
   const contentWidth = Math.max(width, title.width)
   const boxes = layout.nodes.map(({ box }) => box)

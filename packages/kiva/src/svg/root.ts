@@ -5,7 +5,7 @@ import { decodeAndEscape, escapeXml } from '../drawing/escapeXml.ts'
 import { currentPaletteStyle } from '../drawing/renderContext.ts'
 import { rootFontStyle } from '../drawing/styleBits.ts'
 import { formatNumber } from '../text/formatNumber.ts'
-import { layoutBoldLabel } from '../text/layoutLabel.ts'
+import { layoutTitleAbove } from '../text/layoutLabel.ts'
 import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
@@ -128,7 +128,7 @@ export function addTitleBlock(
   height: number,
   content: readonly string[],
 ): { width: number; height: number; content: readonly string[] } {
-  const label = layoutBoldLabel(title, measurer, fontSize, 4000)
+  const label = layoutTitleAbove(width - 2 * padding, title, measurer, fontSize)
   if (label.height === 0) return { width, height, content }
   const totalWidth = Math.max(width, Math.ceil(label.width + 2 * padding))
   const text = renderDiagramTitle(label, totalWidth / 2, padding + label.height / 2)

@@ -146,6 +146,21 @@ export function layoutBoldLabel(
   return withoutMath(() => layoutLabel(text, false, measurer, size, maxWidth, BOLD_BIT))
 }
 
+/** Titles up to this width aren't wrapped. It fits on a phone. */
+const MIN_TITLE_WRAP_WIDTH = 320
+
+/** Lays out a diagram's title. A long title is wrapped, because phones would shrink a narrow diagram below it. */
+export function layoutTitleAbove(
+  diagramWidth: number,
+  text: string | undefined,
+  measurer: TextMeasurer,
+  size: number,
+  maxWidth = 4000,
+): LabelBlock {
+  const wrapWidth = Math.min(maxWidth, Math.max(diagramWidth, MIN_TITLE_WRAP_WIDTH))
+  return layoutBoldLabel(text, measurer, size, wrapWidth)
+}
+
 /**
  * Lays out a label without interpreting its markup, which is shown as text. Only line breaks such as "<br>" still work.
  */
