@@ -93,7 +93,8 @@ export function encodeUnclosedTags(label: string): string {
     if (slash) closingTags.set(name, count + 1)
     else if (tag.endsWith('/>') || TAGS_WITHOUT_END.has(name)) continue
     else if (count > 0) closingTags.set(name, count - 1)
-    else if (/[\w)\]]/.test(label[index - 1] ?? '')) {
+    // The "n" of a line break, as in "Total\n<b>Note", isn't a word.
+    else if (/(?<!\\)[\w)\]]$/.test(label.slice(Math.max(0, index - 2), index))) {
       partsFromEnd.push(label.slice(index + 1, end))
       end = index
     }

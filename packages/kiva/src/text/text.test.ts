@@ -102,6 +102,7 @@ describe('markup', () => {
       ],
       [['c', 1]],
     ])
+    expect(runsOf('a\\n<b>b')).toEqual([[['a', 0]], [['b', 1]]])
     expect(runsOf('C:\\New')).toEqual([[['C:\\New', 0]]])
   })
 
