@@ -128,7 +128,7 @@ function writeEdge(
   const { d, sx, sy, ex, ey } = path
   const { line: lineStyle = '', stroke: color } = style?.link ?? style ?? {}
   const usedLineAttrs = dropIfOverridden(lineAttrs, lineStyle)
-  const region = findEnclosingRegion(d, [sx, sy, ex, ey], backgrounds.filled)
+  const region = findEnclosingRegion(d, [sx, sy, ex, ey], backgrounds.filled, lineStyle)
   const ink = edgeInk(region, lineStyle)
   const growth = markerGrowth(lineStyle)
   const ends = growth > 0 ? moveEndsBack(path, growth) : path

@@ -21,12 +21,13 @@ const BORDER_TOLERANCE = 0.5
 
 /**
  * Returns the smallest region that contains the whole edge, if any. Returns an empty string if parts of the edge need
- * different line colors, because no single color is readable everywhere.
+ * different line colors, because no single color is readable everywhere. `lineStyle` is the user's style of the edge.
  */
 export function findEnclosingRegion(
   d: string,
   points: readonly number[],
   regions: readonly FilledRegion[],
+  lineStyle = '',
 ): FilledRegion | '' | undefined {
   if (regions.length === 0) return undefined
   const line = parsePathData(d)
@@ -42,7 +43,7 @@ export function findEnclosingRegion(
   const [left, right] = extent(0)
   const [top, bottom] = extent(1)
 
-  const crossedInks = new Set<string>()
+  const crossedInks = new Set<string | undefined>()
   let smallest: FilledRegion | undefined
   let smallestArea = Number.POSITIVE_INFINITY
   for (const region of regions) {
@@ -58,7 +59,7 @@ export function findEnclosingRegion(
     ] as const
     if (!polylineCrossesBox(line, ...inner) && !hasPointInside(points, inner)) continue
     if (left < x0 || right > x1 || top < y0 || bottom > y1) {
-      crossedInks.add(regionInk(region))
+      crossedInks.add(edgeInk(region, lineStyle))
       continue
     }
     const area = (x1 - x0) * (y1 - y0)
@@ -68,7 +69,8 @@ export function findEnclosingRegion(
     }
   }
   if (crossedInks.size === 0) return smallest
-  const isOneInk = smallest !== undefined && crossedInks.size === 1 && crossedInks.has(regionInk(smallest))
+  const isOneInk =
+    smallest !== undefined && crossedInks.size === 1 && crossedInks.has(edgeInk(smallest, lineStyle))
   return isOneInk ? smallest : ''
 }
 

@@ -78,7 +78,7 @@ export function renderC4Relation(
   const arrows = (fill: string, stroke?: string) =>
     (startArrow ? writeMarker('arrow_point', sx, sy, sdx, sdy, fill, stroke) : '') +
     (endArrow ? writeMarker('arrow_point', ex, ey, edx, edy, fill, stroke) : '')
-  const ink = edgeInk(findEnclosingRegion(d, [sx, sy, ex, ey], filled), style.line)
+  const ink = edgeInk(findEnclosingRegion(d, [sx, sy, ex, ey], filled, style.line), style.line)
   const attrs = (ink ? ` stroke="${ink}"` : '') + style.line
   const fill = ink || (style.stroke && escapeXml(style.stroke)) || 'var(--_l)'
   return {

@@ -260,6 +260,15 @@ describe('the drawing', () => {
     expect(svgOf(...group, 'B --> C')).toContain('kiva-casings')
   })
 
+  it.each([
+    ['an outline if its color is unreadable on the inner group', '#64b5f6', true],
+    ['no outline if its color is readable on both groups', '#fff', false],
+  ])('a colored link that leaves a group within another has %s', (_, innerFill, hasOutline) => {
+    const groups = ['subgraph O', 'subgraph I', 'A', 'end', 'A --> B', 'end', 'style O fill:#e3f2fd']
+    const svg = svgOf(...groups, `style I fill:${innerFill}`, 'linkStyle default stroke:#1976d2')
+    expect(svg.includes('kiva-casings')).toBe(hasOutline)
+  })
+
   it('has a readable group title even if lines cross it inside a colored group', () => {
     const inner = ['subgraph I [Inner title]', 'A', 'end', 'X & Y & Z --> A']
     const svg = svgOf('subgraph G', ...inner, 'end', 'style G fill:#fff')
