@@ -15,6 +15,11 @@ const errorOf = (text: string, options = {}) => {
 it.each([
   ['flowchart TD\nA --> B', true],
   ['classDiagram\nA --> B', true],
+  ['sequenceDiagram\nA ->> B: Go', true],
+  ['block\nA', true],
+  ['gitGraph\ncommit', true],
+  ['C4Context\nSystem(a, "A")', true],
+  ['architecture-beta\nservice a(server)[A]', true],
   ['flowchart LR\nReceive --> Validate --> Convert --> Store', false],
 ])('a long title is wrapped only if it is wider than the diagram: %j', (diagram, isWrapped) => {
   const title = 'How the nightly import validates, converts and stores orders'

@@ -16,7 +16,7 @@ import { writeClusterTitle, writeTextWithHalo } from '../../svg/edgeAndTitleCont
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { ellipsizeLabel } from '../../text/ellipsizeLabel.ts'
-import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
+import { layoutLabel, layoutTitleAbove } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { type DrawnArchitectureEdges, drawArchitectureEdges } from './drawArchitectureEdges.ts'
 import { findHeaderX } from './groupHeaders.ts'
@@ -73,9 +73,10 @@ function drawArchitecture(
   )
 
   const { fontSize, smallSize } = layout
-  const title = layoutBoldLabel(model.title, measurer, fontSize, compact ? contentWidthBudget(options) : 4000)
-  const titleHeight = title.height > 0 ? title.height + TITLE_GAP : 0
   const [boundsWidth, boundsHeight] = [bounds.right - bounds.left, bounds.bottom - bounds.top]
+  const maxTitleWidth = compact ? contentWidthBudget(options) : undefined
+  const title = layoutTitleAbove(boundsWidth, model.title, measurer, fontSize, maxTitleWidth)
+  const titleHeight = title.height > 0 ? title.height + TITLE_GAP : 0
   const width = Math.ceil(Math.max(boundsWidth, title.width) + 2 * padding)
   const height = Math.ceil(boundsHeight + titleHeight + 2 * padding)
   const x = Math.round((width - boundsWidth) / 2 - bounds.left)

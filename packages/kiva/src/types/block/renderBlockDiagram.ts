@@ -18,7 +18,7 @@ import { markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { fontStyleBits, inkFillAttr, textBackgroundOf } from '../../svg/shapeAndTextStyles.ts'
-import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
+import { layoutLabel, layoutTitleAbove } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
 import { blockArrowPolygon } from './blockArrow.ts'
@@ -58,7 +58,7 @@ function drawBlock(
   const connections = createBlockConnections(model, items, measurer, smallSize)
   const { routed, extents } = arrangeBlocks(items, connections, settings, options)
 
-  const title = layoutBoldLabel(model.title, measurer, fontSize, titleWidth)
+  const title = layoutTitleAbove(extents.right - extents.left, model.title, measurer, fontSize, titleWidth)
   const { width, height, translateX, translateY, titleSvg } = layoutTitledDrawing(
     title,
     TITLE_GAP,

@@ -9,7 +9,7 @@ import { type FilledRegion, writeCasings } from '../../svg/edgeAndTitleContrast.
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { hasVisibleFill } from '../../svg/shapeAndTextStyles.ts'
-import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import { layoutTitleAbove } from '../../text/layoutLabel.ts'
 import type { C4ElementBox, C4Layout } from './boxes.ts'
 import type { C4Model } from './c4Model.ts'
 import { layoutC4Boundaries, TITLE_SIDE_MARGIN } from './layoutC4.ts'
@@ -109,8 +109,9 @@ export function drawC4(
     for (const node of box.nodes) nodes += renderC4Element(node, svgContext)
   })
 
-  const title = layoutBoldLabel(model.title, measurer, fontSize, compact ? contentWidthBudget(options) : 4000)
   const [left, top, right, bottom] = boundsOf(layout, relations, labels)
+  const maxTitleWidth = compact ? contentWidthBudget(options) : undefined
+  const title = layoutTitleAbove(right - left, model.title, measurer, fontSize, maxTitleWidth)
   const bounds = { left, top, right, bottom }
   const { translateX, translateY, titleSvg, ...size } = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
   const crossingRelations = relations.filter(({ crossesBoxes }) => crossesBoxes)

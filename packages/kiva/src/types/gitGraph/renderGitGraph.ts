@@ -8,7 +8,7 @@ import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { layoutTitledDrawing, wrapInSvgGroup, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
-import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import { layoutTitleAbove } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { GitGraphDirection, GitGraphModel } from './parseGitGraph.ts'
 import { type BranchLane, placeCommits } from './placeCommits.ts'
@@ -65,7 +65,7 @@ function drawGitGraph(
   })
   if (left > right) expandBounds(0, 0, 0, 0)
 
-  const title = layoutBoldLabel(model.title, measurer, fontSize, 4000)
+  const title = layoutTitleAbove(right - left, model.title, measurer, fontSize)
   const bounds = { left, top, right, bottom }
   const { width, height, translateX, translateY, titleSvg } = layoutTitledDrawing(
     title,

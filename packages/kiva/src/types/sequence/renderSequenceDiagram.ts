@@ -5,7 +5,7 @@ import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { wrapInSvgGroup, writeSvgRoot } from '../../svg/root.ts'
-import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import { layoutTitleAbove } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { createDrawingContext, type SequenceDrawingContext } from './drawing/drawingContext.ts'
@@ -156,7 +156,7 @@ function placeTitle(
 ): { label: LabelBlock; x: number; top: number } {
   const { measurer, fontSize, compact } = settings
   const availableWidth = compact ? contentWidthBudget(options) : Number.POSITIVE_INFINITY
-  const fullLabel = layoutBoldLabel(text, measurer, fontSize, availableWidth)
+  const fullLabel = layoutTitleAbove(bounds.maxX - bounds.minX, text, measurer, fontSize, availableWidth)
   const label = compact ? splitWideWords(fullLabel, measurer, availableWidth) : fullLabel
   if (bounds.minX > bounds.maxX) expandBoundsToInclude(bounds, 0, Math.max(label.width, 40))
   const x = (bounds.minX + bounds.maxX) / 2
