@@ -247,6 +247,25 @@ describe('the computer’s screen', () => {
     expect(await desktop.receivedRequests('computer.input.key')).toEqual([])
   })
 
+  test('correcting a text that the computer refused doesn’t delete earlier text there', async () => {
+    await session.takeOver()
+    session.handleLiveTextChange('\u200bNight log ')
+    await desktop.untilReceived('computer.typeText')
+    await desktop.refuse('computer.typeText')
+    session.handleLiveTextChange('\u200bNight log café')
+    await until(view => view.toast === 'Could not send text to your computer.')
+    expect(stripSentinels(session.snapshot().liveTextValue)).toBe('')
+    // The phone's keyboard may still report a change of the old text.
+    session.handleLiveTextChange('\u200bNight log caf')
+    await waitForReaction()
+    await desktop.clearFaults()
+    session.handleLiveTextChange(`${session.snapshot().liveTextValue}cafe`)
+    await desktop.untilReceived('computer.typeText', 3)
+    const typed = await desktop.receivedRequests('computer.typeText')
+    expect(typed.map(({ payload }) => payload.text)).toEqual(['Night log ', 'café', 'cafe'])
+    expect(await desktop.receivedRequests('computer.input.key')).toEqual([])
+  })
+
   test('taps are rejected on an outdated frame, and if input is disabled on the computer', async () => {
     await session.takeOver()
     await desktop.refuse('computer.getState', 'Busy')

@@ -294,13 +294,20 @@ export class RemoteSession {
    */
   private discardLateInput({ kind }: RemoteInputEvent): void {
     // Later events don't depend on a move, because they include their own position.
-    if (kind === 'move') return
+    if (kind !== 'move') this.discardInputAfterFailure(INPUT_TOO_LATE)
+  }
+
+  /**
+   * Called if the computer didn't carry out an event. `reason` is shown to the user. The text field is cleared, because
+   * corrections of text that the computer never received would change earlier text there.
+   */
+  private discardInputAfterFailure(reason: TextKey): void {
     this.queue.reset()
     this.resetLiveInput()
     // Also ignore what the user does next without having noticed that this event is missing.
     this.contentChangedAt = this.pageChangedAt = this.dependencies.clock.now()
-    this.ignoreTypingUntilPause(INPUT_TOO_LATE)
-    this.showToast(t(INPUT_TOO_LATE))
+    this.ignoreTypingUntilPause(reason)
+    this.showToast(t(reason))
   }
 
   private handleLeaseChange(): void {
@@ -626,6 +633,7 @@ export class RemoteSession {
       },
       update: change => this.updateState(change),
       showToast: this.showToast,
+      discardInputAfterFailure: reason => this.discardInputAfterFailure(reason),
       markFrameOutdated: () => {
         this.isAwaitingFrame = true
         this.updateState({ desktopStale: this.state.hasFrame })

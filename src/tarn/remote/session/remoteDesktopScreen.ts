@@ -1,5 +1,5 @@
 // The computer's own screen. Screenshots are loaded one after the other, and input is sent as requests.
-import { t } from '@/i18n'
+import { type TextKey, t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import type { Clock, Stop } from '../../clock'
 import { deliveryStatus, UPDATE_TARN } from '../../link/requestErrors'
@@ -50,6 +50,8 @@ const DEFAULT_DRAG_MS = 250
  * on the computer.
  */
 const STATUS_CHECK_DELAY_MS = 3000
+
+const TEXT_NOT_SENT: TextKey = 'Could not send text to your computer.'
 
 export class RemoteDesktopScreen implements RemoteScreen {
   /** The part of the desktop that the latest screenshot shows. */
@@ -345,7 +347,10 @@ export class RemoteDesktopScreen implements RemoteScreen {
         this.waitForTypingResponse(commands.sendComputerKey(command, key, modifiers), 1),
     }
     const outcome = await sendDesktopText(typed, keyboard, isWanted)
-    if (outcome === 'failed') this.dependencies.showToast(t('Could not send text to your computer.'))
+    if (outcome !== 'failed') return
+    // After control has ended or another window was selected, newer input doesn't depend on this text.
+    if (isWanted()) this.dependencies.discardInputAfterFailure(TEXT_NOT_SENT)
+    else this.dependencies.showToast(t(TEXT_NOT_SENT))
   }
 
   private async waitForTypingResponse(request: Promise<unknown>, characterCount: number): Promise<void> {

@@ -1,5 +1,5 @@
 // What a remote session can show and control: the computer's desktop, or an agent's browser.
-
+import type { TextKey } from '@/i18n'
 import type { RemoteInputEvent } from '../control/inputEvents'
 import type { RemoteControlLease } from '../control/remoteControlLease'
 import type { ComputerResponseMonitor } from './computerResponseMonitor'
@@ -52,4 +52,9 @@ export interface RemoteScreenDependencies {
   /** The old picture stays visible, but the user can't click on it until a new one arrives. */
   markFrameOutdated(): void
   showToast(text: string): void
+  /**
+   * Called if the computer didn't carry out an event. Shows the reason, and discards the input that the user has made
+   * without having noticed.
+   */
+  discardInputAfterFailure(reason: TextKey): void
 }
