@@ -100,6 +100,20 @@ test('retries after 1, 2, 4, 8, 15 and 15 seconds, and after 1 second again once
   expect(client.currentStatus).toBe('open')
 })
 
+test('gives up after 20 seconds if the computer never opens the socket, and tries again', async () => {
+  desktop.acceptsSockets = false
+  await connect()
+  await desktop.clock.advance(19_999)
+  expect([client.currentStatus, desktop.sockets.length]).toEqual(['connecting', 1])
+  await desktop.clock.advance(1)
+  expect([client.currentStatus, desktop.socket.isClosed]).toEqual(['error', true])
+  desktop.acceptsSockets = true
+  await desktop.clock.advance(1000)
+  expect([client.currentStatus, desktop.sockets.length]).toEqual(['open', 2])
+  await desktop.clock.advance(60_000)
+  expect([client.currentStatus, desktop.sockets.length]).toEqual(['open', 2])
+})
+
 test('sends input immediately or never', async () => {
   expect(client.takeControl()).toBe(false)
   await connect()

@@ -42,6 +42,8 @@ export interface ServerBrowserStreamOptions extends StreamUrlOptions {
   handlers: ServerBrowserStreamHandlers
 }
 
+/** Time limit for opening the socket. A busy computer may accept the connection but never respond. */
+const CONNECT_TIMEOUT_MS = 20_000
 const RETRY_BASE_MS = 1000
 const RETRY_MAX_MS = 15_000
 const NORMAL_CLOSE = 1000
@@ -56,7 +58,8 @@ export class ServerBrowserStreamClient {
   private socket: PlatformSocket | null = null
   /** Cancels the current attempt to connect. */
   private connectionAttempt: AbortController | null = null
-  private stopRetry: Stop | null = null
+  /** Cancels the time limit of the current attempt, or the next retry. */
+  private stopTimer: Stop | null = null
   private failureCount = 0
   private isClosed = false
   private readonly options: ServerBrowserStreamOptions
@@ -75,15 +78,14 @@ export class ServerBrowserStreamClient {
     this.disconnect()
     const attempt = new AbortController()
     this.connectionAttempt = attempt
+    this.stopTimer = this.options.network.clock.after(CONNECT_TIMEOUT_MS, () => this.retryAfterFailure())
     this.setStatus('connecting')
     try {
       const { url, headers } = await resolveStreamUrl(this.options.network, this.options, attempt.signal)
       if (attempt.signal.aborted) return
       this.openSocket(url, headers)
     } catch {
-      if (attempt.signal.aborted) return
-      this.setStatus('error')
-      this.scheduleRetry()
+      if (!attempt.signal.aborted) this.retryAfterFailure()
     }
   }
 
@@ -144,6 +146,7 @@ export class ServerBrowserStreamClient {
   private openSocket(url: string, headers: Record<string, string> | undefined): void {
     const socket = this.options.network.openSocket(url, headers, {
       opened: () => {
+        this.stopTimer?.()
         this.failureCount = 0
         this.setStatus('open')
       },
@@ -167,16 +170,22 @@ export class ServerBrowserStreamClient {
     this.socket = socket
   }
 
+  private retryAfterFailure(): void {
+    this.disconnect()
+    this.setStatus('error')
+    this.scheduleRetry()
+  }
+
   private scheduleRetry(): void {
     const delay = Math.min(RETRY_MAX_MS, RETRY_BASE_MS * 2 ** this.failureCount)
     this.failureCount++
-    this.stopRetry = this.options.network.clock.after(delay, () => void this.connect())
+    this.stopTimer = this.options.network.clock.after(delay, () => void this.connect())
   }
 
   /** Cancels the connection, the current attempt to connect, and the next retry. */
   private disconnect(): void {
-    this.stopRetry?.()
-    this.stopRetry = null
+    this.stopTimer?.()
+    this.stopTimer = null
     this.connectionAttempt?.abort()
     this.connectionAttempt = null
     this.socket?.close()
