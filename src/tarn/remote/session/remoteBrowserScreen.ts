@@ -94,7 +94,8 @@ export class RemoteBrowserScreen implements RemoteScreen {
   }
 
   handleNewConnection(): void {
-    if (this.stream.currentStatus === 'open') this.reconnectStream()
+    const { currentStatus } = this.stream
+    if (currentStatus === 'open' || currentStatus === 'connecting') this.reconnectStream()
   }
 
   /** Does nothing in the background. The stream is connected when the user returns. */

@@ -1,0 +1,41 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { RunCommand } from '../../methods/command'
+import { settle } from '../../testing/manualClock'
+import { ScriptedDesktop } from '../../testing/scriptedDesktop'
+import { RemoteControlLease } from '../control/remoteControlLease'
+import { RemoteBrowserScreen } from './remoteBrowserScreen'
+import type { RemoteScreenDependencies } from './remoteScreen'
+import { INITIAL_REMOTE_SESSION_STATE, type RemoteSessionState } from './remoteScreenViewModel'
+
+let desktop: ScriptedDesktop
+let state: RemoteSessionState
+let screen: RemoteBrowserScreen
+
+beforeEach(() => {
+  desktop = new ScriptedDesktop()
+  state = { ...INITIAL_REMOTE_SESSION_STATE, mode: 'browser', connected: true }
+  const dependencies = {
+    lease: new RemoteControlLease({ clock: desktop.clock }),
+    get state() {
+      return state
+    },
+    update: (change: object) => {
+      state = { ...state, ...change }
+    },
+    showFrame: () => {},
+    markFrameOutdated: () => {},
+  } as unknown as RemoteScreenDependencies
+  const credentials = { origin: 'http://studio.local:4870', bearer: 'secret' }
+  const command = (async () => null) as RunCommand
+  screen = new RemoteBrowserScreen(dependencies, desktop.network, command, credentials, 'ferries')
+})
+
+test('connects again after a change of network, even if the stream is still connecting', async () => {
+  desktop.acceptsSockets = false
+  screen.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
+  await settle()
+  desktop.acceptsSockets = true
+  screen.handleNewConnection()
+  await settle()
+  expect([state.browserStatus, desktop.sockets.length]).toEqual(['open', 2])
+})
