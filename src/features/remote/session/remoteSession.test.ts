@@ -892,6 +892,18 @@ describe('an agent’s browser', () => {
     expect([leaseState.mode, activeModifiers, stripSentinels(liveTextValue)]).toEqual(['watching', [], ''])
   })
 
+  test('the agent continues if the app was covered, for example by a call, before control was granted', async () => {
+    const taking = session.takeOver()
+    phone.setAppState('inactive')
+    await taking
+    phone.setAppState('active')
+    expect(session.snapshot()).toMatchObject({
+      toast: 'Control released while the app was in the background.',
+      leaseState: { canSendInput: false },
+    })
+    await desktop.untilReceived('serverBrowser.releaseControl')
+  })
+
   test('no pictures are requested in the background if taking over gets no response', async () => {
     const { received } = stream
     stream.received = text => text.includes('"control"') || received(text)

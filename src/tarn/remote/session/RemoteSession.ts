@@ -244,8 +244,11 @@ export class RemoteSession {
     const isGranted = hasResponded && (await this.screen?.takeControl())
     this.updateState({ isTakingOver: false })
     if (this.isEnded || this.lease.snapshot().mode === 'stopped') return
-    if (isGranted && this.state.connected && this.dependencies.app.state() === 'active') this.lease.takeOver()
-    else if (hasResponded && !this.state.canOperateBrowser) this.showToast(viewOnlyModeText())
+    if (isGranted && this.state.connected) {
+      this.lease.takeOver()
+      // If the app was covered or left in the meantime, release control again. The user then sees the reason.
+      this.lease.handleAppStateChange(this.dependencies.app.state())
+    } else if (hasResponded && !this.state.canOperateBrowser) this.showToast(viewOnlyModeText())
     else if (!this.state.toast) this.showToast(t('Your computer didn’t respond in time. Try again.'))
   }
 
