@@ -39,3 +39,17 @@ test('connects again after a change of network, even if the stream is still conn
   await settle()
   expect([state.browserStatus, desktop.sockets.length]).toEqual(['open', 2])
 })
+
+test('says that the chat has no browser until the computer sends something, although each attempt opens a socket', async () => {
+  screen.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
+  await settle()
+  desktop.socket.drop(4404)
+  await desktop.clock.advance(3000)
+  expect([desktop.sockets.length, desktop.socket.isOpen, state.browserStatus]).toEqual([
+    2,
+    true,
+    'unavailable',
+  ])
+  desktop.socket.deliver({ type: 'viewport', width: 960, height: 600 })
+  expect(state.browserStatus).toBe('open')
+})

@@ -74,11 +74,15 @@ export class RemoteBrowserScreen implements RemoteScreen {
         onStatus: status => this.handleStreamStatus(status),
         onEnd: () => this.endControlAndClearView(),
         onFrame: uri => {
+          this.endUnavailableNotice()
           if (this.pendingDialog && !this.isDialogStillOpen) this.clearDialogState()
           if (this.reportedTab) dependencies.update({ capturedTab: this.reportedTab })
           dependencies.showFrame(uri)
         },
-        onMessage: message => this.handleStreamMessage(message),
+        onMessage: message => {
+          this.endUnavailableNotice()
+          this.handleStreamMessage(message)
+        },
       },
     })
   }
@@ -223,20 +227,25 @@ export class RemoteBrowserScreen implements RemoteScreen {
         if (this.phoneStatus.connected) this.reconnectStream()
       })
     }
-    // If the chat has no browser, keep saying so while connecting again. Otherwise the notice would flicker with every
-    // attempt.
-    if (browserStatus === 'connecting' && dependencies.state.browserStatus === 'unavailable') return
+    if (browserStatus === 'open') dependencies.lease.handleStreamOpened()
+    // If the chat has no browser, keep saying so until the computer sends something. The socket opens even if there is
+    // still no browser, so the notice would flicker with every attempt.
+    const isWaitingForBrowser = browserStatus === 'connecting' || browserStatus === 'open'
+    if (isWaitingForBrowser && dependencies.state.browserStatus === 'unavailable') return
     dependencies.update({ browserStatus })
     dependencies.markFrameOutdated()
-    if (browserStatus === 'open') {
-      dependencies.lease.handleStreamOpened()
-      return
-    }
+    if (browserStatus === 'open') return
     if (browserStatus !== 'unavailable') {
       dependencies.lease.handleDisconnected()
       return
     }
     this.endControlAndClearView()
+  }
+
+  /** Called when the computer sends something, which proves that the chat has a browser. */
+  private endUnavailableNotice(): void {
+    const { state, update } = this.dependencies
+    if (state.browserStatus === 'unavailable') update({ browserStatus: 'open' })
   }
 
   /**
