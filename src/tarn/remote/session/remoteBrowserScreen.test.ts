@@ -25,9 +25,10 @@ beforeEach(() => {
     showFrame: () => {},
     markFrameOutdated: () => {},
   } as unknown as RemoteScreenDependencies
+  const network = { ...desktop.network, canSendSocketHeaders: false }
   const credentials = { origin: 'http://studio.local:4870', bearer: 'secret' }
   const command = (async () => null) as RunCommand
-  screen = new RemoteBrowserScreen(dependencies, desktop.network, command, credentials, 'ferries')
+  screen = new RemoteBrowserScreen(dependencies, network, command, credentials, 'ferries')
 })
 
 test('connects again after a change of network, even if the stream is still connecting', async () => {
@@ -38,6 +39,13 @@ test('connects again after a change of network, even if the stream is still conn
   screen.handleNewConnection()
   await settle()
   expect([state.browserStatus, desktop.sockets.length]).toEqual(['open', 2])
+})
+
+test('requests the stream only once when the phone has connected to the computer again', async () => {
+  screen.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
+  screen.handleNewConnection()
+  await settle()
+  expect([state.browserStatus, desktop.httpRequests.length, desktop.sockets.length]).toEqual(['open', 1, 1])
 })
 
 test('says that the chat has no browser until the computer sends something, although each attempt opens a socket', async () => {

@@ -80,6 +80,10 @@ export class ServerBrowserStreamClient {
     this.connectionAttempt = attempt
     this.stopTimer = this.options.network.clock.after(CONNECT_TIMEOUT_MS, () => this.retryAfterFailure())
     this.setStatus('connecting')
+    // When the phone connects to the computer again, several listeners call this function at once. Only the last call
+    // sends a request.
+    await Promise.resolve()
+    if (attempt.signal.aborted) return
     try {
       const { url, headers } = await resolveStreamUrl(this.options.network, this.options, attempt.signal)
       if (attempt.signal.aborted) return
