@@ -48,6 +48,19 @@ test('requests the stream only once when the phone has connected to the computer
   expect([state.browserStatus, desktop.httpRequests.length, desktop.sockets.length]).toEqual(['open', 1, 1])
 })
 
+test('offers to retry while the stream tries again by itself', async () => {
+  desktop.acceptsSockets = false
+  screen.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
+  await desktop.clock.advance(20_000)
+  await desktop.clock.advance(5000)
+  expect([state.browserStatus, desktop.sockets.length]).toEqual(['error', 2])
+  screen.reconnectStream()
+  expect(state.browserStatus).toBe('connecting')
+  await settle()
+  desktop.socket.accept()
+  expect([state.browserStatus, desktop.sockets.length]).toEqual(['open', 3])
+})
+
 test('says that the chat has no browser until the computer sends something, although each attempt opens a socket', async () => {
   screen.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
   await settle()

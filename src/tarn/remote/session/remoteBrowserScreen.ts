@@ -104,7 +104,11 @@ export class RemoteBrowserScreen implements RemoteScreen {
 
   /** Does nothing in the background. The stream is connected when the user returns. */
   reconnectStream(): void {
-    if (this.phoneStatus.isAppVisible) void this.stream.connect()
+    if (!this.phoneStatus.isAppVisible) return
+    const { state, update } = this.dependencies
+    // Replace the error message, so that a user who taps "Retry" sees that the phone is connecting.
+    if (state.browserStatus === 'error') update({ browserStatus: 'connecting' })
+    void this.stream.connect()
   }
 
   /** Sends a request to the computer itself, because the browser's stream never responds to input. */
@@ -232,6 +236,9 @@ export class RemoteBrowserScreen implements RemoteScreen {
     // still no browser, so the notice would flicker with every attempt.
     const isWaitingForBrowser = browserStatus === 'connecting' || browserStatus === 'open'
     if (isWaitingForBrowser && dependencies.state.browserStatus === 'unavailable') return
+    // Keep the error message with its "Retry" button while the stream tries again by itself. An attempt may take 20
+    // seconds.
+    if (browserStatus === 'connecting' && dependencies.state.browserStatus === 'error') return
     dependencies.update({ browserStatus })
     dependencies.markFrameOutdated()
     if (browserStatus === 'open') return
