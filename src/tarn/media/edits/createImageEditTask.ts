@@ -4,7 +4,7 @@ import { t } from '@/i18n'
 import type { ImageEditRequest } from '../imageEditRequest'
 import { type MediaClient, mediaJobPreviewUrl } from '../mediaClient'
 import { generateOrEditMedia, waitForMediaJob } from '../mediaEdits'
-import { IMAGE_EDIT_FAILED_TEXT, isMediaRequestOutcomeUnknown } from '../mediaErrors'
+import { IMAGE_EDIT_FAILED_TEXT, isMediaRequestOutcomeUnknown, isMediaSignInNeeded } from '../mediaErrors'
 import type { MediaJob } from '../mediaGenerationShapes'
 import type { IdempotencyKeyStore } from './idempotencyKeyStore'
 import { ImageEditFailedError, type ImageEditTask } from './imageEditRunner'
@@ -50,9 +50,11 @@ export function createImageEditTask({
       keys.deleteKey(serializedEdit)
       return finishedJob
     } catch (failure) {
-      if (!isMediaRequestOutcomeUnknown(failure)) {
-        // The edit has failed for good, so delete its idempotency key. If there was no request, keep the key, because
-        // an earlier job may still be using it.
+      // An accepted job continues while the computer is signed out of its account.
+      const mayStillSucceed = isMediaRequestOutcomeUnknown(failure) || (job && isMediaSignInNeeded(failure))
+      if (!mayStillSucceed) {
+        // The edit has failed for good, or was never accepted, so delete its idempotency key. If there was no request,
+        // keep the key, because an earlier job may still be using it.
         if (request) keys.deleteKey(serializedEdit)
         request = null
         job = null

@@ -12,10 +12,12 @@ import { ImageEditRunner } from './imageEditRunner'
 class FakeMediaService {
   readonly jobs = new Map<string, Record<string, unknown>>()
   connection: 'open' | 'cut' | 'answers get lost' = 'open'
+  isSignedIn = true
   outcome: Record<string, unknown> | null = null
 
   readonly fetch = async (url: string, { method, body }: RequestInit) => {
     if (this.connection === 'cut') throw new TypeError('Network request failed')
+    if (!this.isSignedIn) return new Response('{}', { status: 401 })
     const [, id] = /jobs\/(.+)$/.exec(url) ?? []
     const key = method === 'POST' ? String(JSON.parse(String(body)).idempotencyKey) : (id ?? '')
     const job = { jobId: key, status: 'running', ...this.jobs.get(key), ...(id && this.outcome) }
@@ -101,6 +103,26 @@ test.each([
     expect([...service.jobs.keys()]).toEqual(['tarn_1'])
   },
 )
+
+test.each([
+  ['Retry', () => edits.retryEdit('harbour')],
+  ['the same edit', () => startEdit()],
+])('if the computer was signed out during an edit, %s continues it after sign-in', async (_, again) => {
+  startEdit()
+  await clock.advance(1000)
+  service.isSignedIn = false
+  await clock.advance(5000)
+  expect(edits.editStateOf('harbour')).toMatchObject({
+    isRunning: false,
+    problem: { text: 'Please sign in to Tarn on your computer first.' },
+  })
+  service.isSignedIn = true
+  service.outcome = COMPLETED
+  again()
+  await clock.advance(5000)
+  expect(edits.editStateOf('harbour')).toMatchObject({ problem: null, results: [{ jobId: 'tarn_1' }] })
+  expect([...service.jobs.keys()]).toEqual(['tarn_1'])
+})
 
 test('after a restart of the app, the same edit resumes its unfinished job, and starts a new one once that job is done', async () => {
   service.connection = 'answers get lost'
