@@ -97,12 +97,16 @@ export function stripPathPosition(pathWithPosition: string): PathAndLine {
   let line = parseLineNumber(anchor?.[1])
   if (anchor) path = path.slice(0, anchor.index)
   // Cut off any other anchor, such as "#intro" in "notes.md#intro". A "#" before the file extension belongs to the
-  // name, as in "C#/Invoice #3.pdf".
+  // name, as in "C#/Invoice #3.pdf". Without a known extension, the anchor begins at the first "#" after the folder.
   else if (path.includes('#')) {
     const end = [...path.matchAll(EXTENSION_BEFORE_ANCHOR)].find(([file]) =>
       AGENT_OUTPUT_EXTENSIONS.has(extensionOf(file)),
     )
-    path = path.slice(0, end ? end.index + end[0].length + (end[1]?.length ?? 0) : path.indexOf('#'))
+    const anchorInName = /#.*/s.exec(fileNameOf(path))?.[0] ?? ''
+    path = path.slice(
+      0,
+      end ? end.index + end[0].length + (end[1]?.length ?? 0) : path.length - anchorInName.length,
+    )
   }
   const suffix = LINE_SUFFIX.exec(path)
   if (suffix) {
