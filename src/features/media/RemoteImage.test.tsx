@@ -54,6 +54,18 @@ test('several tiles of one image send one request, and no cache key contains the
   expect(JSON.stringify(viewSpy.mock.calls)).not.toContain('secret')
 })
 
+test('requests a new URL for an image whose copy was evicted, because the old one may no longer be valid', async () => {
+  const mediaRef = { libraryId: 'evicted' }
+  await renderImages(<RemoteImage key="1" mediaRef={mediaRef} />)
+  await renderImages(<RemoteImage key="2" mediaRef={mediaRef} />)
+  expect(copy).toHaveBeenCalledOnce()
+  downloadedMediaCache.clear()
+  command.mockResolvedValueOnce({ uri: 'http://desk/new', headers })
+  await renderImages(<RemoteImage key="3" mediaRef={mediaRef} />)
+  expect(copy.mock.lastCall?.[1]).toEqual({ uri: 'http://desk/new', headers })
+  expect(command).toHaveBeenCalledTimes(2)
+})
+
 test('30 tiles of 10 images cause 10 downloads', async () => {
   const tile = (_: unknown, at: number) => (
     <RemoteImage

@@ -47,11 +47,8 @@ export function useMediaSource(
   const { command, deviceKey } = usePairedComputer()
   const key = ref ? mediaCacheKey(deviceKey, ref) : ''
   const requestSource = async () => command('media.source', { ref: ref as MediaRef })
-  const requestLocalCopy = async () => {
-    // Request a new URL, because the cached one may contain an access token that has expired.
-    if (reloadCount > 0 || downloadedMediaCache.getCachedResult(key)) remoteMediaSourceCache.delete(key)
-    return resolveDisplayMediaSource(await remoteMediaSourceCache.getOrLoad(key, requestSource), key)
-  }
+  // Each copy needs a new URL, because an earlier one may contain an access token that is no longer valid.
+  const requestLocalCopy = async () => resolveDisplayMediaSource(await requestSource(), key)
   const reloadKey = reloadKeyIfFileCanChange(ref, use(FileReloadKeyContext))
   return useCachedSource(
     asLocalCopy ? downloadedMediaCache : remoteMediaSourceCache,
