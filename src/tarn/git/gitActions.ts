@@ -129,8 +129,7 @@ export async function runGitAction(
       const staged = await changedFiles(computer, cwd, 'staged', SEND_PROMPTLY)
       if (staged.length === 0) throw refusedError('Nothing is staged to commit.')
       expectSameStagedFiles(staged, request.files)
-      // Without the old names of moved files: they are neither in the folder nor in git's index, so `git add` would
-      // refuse all paths.
+      // Without the old names of moved files, because the computer expects only the names that git lists as staged.
       const filePaths = staged.map(({ relative }) => relative)
       const commitMessage = removeInvisibleCharacters(request.message).trim()
       const { commit } = await runStackedAction(computer, 'commit', {
