@@ -3,8 +3,6 @@
 import { useRouter } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { ChatScreen } from '@/features/chat/screen/ChatScreen'
-import { useOutgoing, useQueued } from '@/features/sessions/outgoingMessages'
-import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { openConversationFromPage } from '@/features/shell/chatNavigation'
 import { UserMessageFooterContext } from '@/features/transcript/transcriptContexts'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
@@ -13,7 +11,7 @@ import { toProjectSettingsData } from '../settings/toProjectSettingsData'
 import type { UseHubResult } from '../useHub'
 import { HubMenu } from './HubMenu'
 import { HubOverviewButton } from './HubOverviewButton'
-import { HubGreeting, StarterPromptsAboveComposer } from './StarterPrompts'
+import { HubGreeting, StarterPromptsAboveComposer, useIsAwaitingFirstMessage } from './StarterPrompts'
 import type { HubSummary } from './useHubSummary'
 import { usePlaceholderProject } from './usePlaceholderProject'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './workLines/ProjectWorkLines'
@@ -87,16 +85,4 @@ export function CoordinatorChat({ hubId, hub, summary }: CoordinatorChatProps) {
       </MountOnFirstOpen>
     </ProjectWorkLinesContext>
   )
-}
-
-/**
- * True if the coordinator has written first and the user hasn't replied yet. False while the coordinator works or asks
- * something.
- */
-function useIsAwaitingFirstMessage(chatId: string): boolean {
-  const { busy, question } = useConversation(chatId, false)
-  const { turns } = useConversationTurns(chatId)
-  const unsentCount = useOutgoing(chatId).length + useQueued(chatId).length
-  const hasUserMessage = turns.some(({ items }) => items.some(({ type }) => type === 'user'))
-  return turns.length > 0 && !hasUserMessage && unsentCount === 0 && !busy && !question
 }

@@ -2,11 +2,13 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
+import { useOutgoing, useQueued } from '@/features/sessions/outgoingMessages'
 import { sendMessageToChat } from '@/features/sessions/useChatSendActions'
-import { useConversation } from '@/features/sessions/useConversation'
+import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { getLanguage, useT } from '@/i18n'
 import { useKeyboardAnimation } from '@/platform/keyboard'
+import { isFromUser } from '@/tarn/conversation/userMessageDisplay'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
@@ -62,6 +64,19 @@ function StarterPrompts({ chatId, isVisible }: StarterPromptsProps) {
       ))}
     </View>
   )
+}
+
+/**
+ * True if the coordinator has written first and the user hasn't replied yet. False while the coordinator works or asks
+ * something, and while older turns aren't loaded, because the user may have written in them.
+ */
+export function useIsAwaitingFirstMessage(chatId: string): boolean {
+  const { known, busy, question } = useConversation(chatId, false)
+  const { turns, hasOlder } = useConversationTurns(chatId)
+  const unsentCount = useOutgoing(chatId).length + useQueued(chatId).length
+  const hasUserMessage = turns.some(({ items }) => items.some(isFromUser))
+  const isStartLoaded = known && turns.length > 0 && !hasOlder
+  return isStartLoaded && !hasUserMessage && unsentCount === 0 && !busy && !question
 }
 
 /** Shows the starter prompts above the composer, for a chat in which only the coordinator has written. */
