@@ -44,6 +44,16 @@ test('hubs are sorted by their latest activity, without Tarnbots, and without ar
   expect(hubRows(summaries, threads, titleOf)[0]).toMatchObject({ working: true, needsYouCount: 1 })
 })
 
+test.each([
+  ['in its summary', ['hub-chat'], {}, 1],
+  ["only in the coordinator's chat", ['w'], { hasPendingUserInput: true }, 2],
+  ['in both', ['hub-chat'], { hasPendingApprovals: true }, 1],
+])('counts a waiting coordinator if the computer reports it %s', (_, needsYouThreadIds, chat, expected) => {
+  const threads = knownThreads(thread('hub-chat', chat))
+  const [row] = hubRows([summary('hub', { needsYouThreadIds })], threads, () => undefined)
+  expect(row?.needsYouCount).toBe(expected)
+})
+
 const open = { number: 4, title: 'Lamp', url: 'https://example.com', state: 'open' }
 
 test.each<[string, Partial<Thread>, Partial<HubWorker>]>([

@@ -80,9 +80,12 @@ export function hubRows(
   const collator = new Intl.Collator()
   return listedHubs(summaries, withArchived)
     .map((summary): Hub => {
-      const { projectId, coordinatorThreadId, archivedAt, memberThreadIds } = summary
+      const { projectId, coordinatorThreadId, archivedAt, memberThreadIds, needsYouThreadIds } = summary
       const coordinatorChatId = coordinatorThreadId ?? ''
       const coordinatorChat = threads.get(coordinatorChatId)
+      const waitingIds = new Set(needsYouThreadIds)
+      // The computer may list only the workers that wait.
+      if (coordinatorChat && userRequestOf(coordinatorChat)) waitingIds.add(coordinatorChatId)
       const times = [coordinatorChatId, ...memberThreadIds].map(id =>
         parseIsoTime(threads.get(id)?.updatedAt),
       )
@@ -90,7 +93,7 @@ export function hubRows(
         id: projectId,
         name: titleOf(projectId) || summary.coordinatorName || '',
         coordinatorThreadId: coordinatorChatId,
-        needsYouCount: summary.needsYouThreadIds.length,
+        needsYouCount: waitingIds.size,
         working:
           summary.coordinatorStatus === 'running' ||
           (coordinatorChat !== undefined && isBusy(coordinatorChat)),
