@@ -100,6 +100,12 @@ export class CachedQuery<Reply> {
     return this.startRequest()
   }
 
+  /**
+   * Like `refresh`, but an error stays until the next response. For automatic reloads, because the message would
+   * otherwise disappear for a moment with each change.
+   */
+  readonly reloadAfterChange = (): Promise<void> => this.startRequest()
+
   /** Shows data that came from elsewhere, such as the response to a change. */
   readonly set = (data: Reply): void => {
     this.setCount++

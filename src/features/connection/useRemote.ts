@@ -51,7 +51,7 @@ export function useCachedQuery<Name extends ComputerCommandName>(
  * while `refreshKey` is null.
  */
 export function useQueryResult<Reply>(query: CachedQuery<Reply>, refreshKey?: unknown): QueryResult<Reply> {
-  const { subscribe, snapshot, load, refresh, isEnabled } = query
+  const { subscribe, snapshot, load, refresh, reloadAfterChange, isEnabled } = query
   const readData = () => snapshot().data
   const readFailure = () => snapshot().failure
   const data = useSyncExternalStore(subscribe, readData, readData)
@@ -59,10 +59,10 @@ export function useQueryResult<Reply>(query: CachedQuery<Reply>, refreshKey?: un
   const connected = useIsComputerConnected()
   const last = useRef({ loader: load, key: refreshKey })
   useEffect(() => {
-    const shouldRefresh = last.current.loader === load && last.current.key !== refreshKey
+    const hasChanged = last.current.loader === load && last.current.key !== refreshKey
     last.current = { loader: load, key: refreshKey }
-    if (connected && refreshKey !== null) void (shouldRefresh ? refresh() : load())
-  }, [connected, load, refresh, refreshKey])
+    if (connected && refreshKey !== null) void (hasChanged ? reloadAfterChange() : load())
+  }, [connected, load, reloadAfterChange, refreshKey])
   useRetryWhenOnline(failure !== null, load)
   // Reload when the page becomes visible again, but not when the component mounts. The effect above already sends that
   // request.

@@ -11,18 +11,23 @@ import type { UseHubResult } from '../useHub'
 export function useHubPagesAndFiles(hubId: string, onHubChange: UseHubResult['onHubChange']) {
   const { pairing, connected } = useConnection()
   const isFocused = useIsFocused()
-  const pages = useQueryResult(useCachedQuery('pages.list', { includeTrashed: false }))
-  const outputs = useQueryResult(useCachedQuery('pages.outputs', { includeTrashed: false }))
-  const library = useQueryResult(useCachedQuery('tarnbot.library', { tarnbotId: hubId, path: '' }))
-  const refresh = useStableCallback(() =>
-    Promise.all([pages, outputs, library].map(source => source.refresh())),
-  )
+  const pagesQuery = useCachedQuery('pages.list', { includeTrashed: false })
+  const outputsQuery = useCachedQuery('pages.outputs', { includeTrashed: false })
+  const libraryQuery = useCachedQuery('tarnbot.library', { tarnbotId: hubId, path: '' })
+  const queries = [pagesQuery, outputsQuery, libraryQuery]
+  const pages = useQueryResult(pagesQuery)
+  const outputs = useQueryResult(outputsQuery)
+  const library = useQueryResult(libraryQuery)
+  const refresh = () => Promise.all(queries.map(query => query.refresh()))
+  const reloadAfterChange = useStableCallback(() => {
+    for (const query of queries) void query.reloadAfterChange()
+  })
   useEffect(() => {
     if (!connected || !pairing || !isFocused) return
-    const stops = [adapterFor(pairing).live.onShell(refresh), onHubChange(refresh)]
+    const stops = [adapterFor(pairing).live.onShell(reloadAfterChange), onHubChange(reloadAfterChange)]
     return () => {
       for (const stop of stops) stop()
     }
-  }, [connected, pairing, isFocused, onHubChange, refresh])
+  }, [connected, pairing, isFocused, onHubChange, reloadAfterChange])
   return { pages, outputs, library, refresh }
 }
