@@ -50,12 +50,10 @@ export function createImageEditTask({
       keys.deleteKey(serializedEdit)
       return finishedJob
     } catch (failure) {
-      // An accepted job continues while the computer is signed out of its account.
-      const mayStillSucceed = isMediaRequestOutcomeUnknown(failure) || (job && isMediaSignInNeeded(failure))
-      if (!mayStillSucceed) {
-        // The edit has failed for good, or was never accepted, so delete its idempotency key. If there was no request,
-        // keep the key, because an earlier job may still be using it.
-        if (request) keys.deleteKey(serializedEdit)
+      if (!isMediaRequestOutcomeUnknown(failure)) {
+        // The edit has failed for good, so delete its idempotency key. Keep the key if an earlier job may still be using
+        // it: if there was no request, or if the computer is signed out of its account, because the job continues.
+        if (request && !isMediaSignInNeeded(failure)) keys.deleteKey(serializedEdit)
         request = null
         job = null
       }

@@ -12,14 +12,16 @@ import { ImageEditRunner } from './imageEditRunner'
 class FakeMediaService {
   readonly jobs = new Map<string, Record<string, unknown>>()
   connection: 'open' | 'cut' | 'answers get lost' = 'open'
-  isSignedIn = true
+  /** The ids of an account's jobs begin with its name. Null while the computer is signed out. */
+  account: string | null = ''
   outcome: Record<string, unknown> | null = null
 
   readonly fetch = async (url: string, { method, body }: RequestInit) => {
     if (this.connection === 'cut') throw new TypeError('Network request failed')
-    if (!this.isSignedIn) return new Response('{}', { status: 401 })
+    if (this.account === null) return new Response('{}', { status: 401 })
     const [, id] = /jobs\/(.+)$/.exec(url) ?? []
-    const key = method === 'POST' ? String(JSON.parse(String(body)).idempotencyKey) : (id ?? '')
+    if (id && !id.startsWith(this.account)) return new Response('{}', { status: 403 })
+    const key = method === 'POST' ? this.account + JSON.parse(String(body)).idempotencyKey : (id ?? '')
     const job = { jobId: key, status: 'running', ...this.jobs.get(key), ...(id && this.outcome) }
     this.jobs.set(key, job)
     if (this.connection === 'answers get lost') throw new TypeError('Network request failed')
@@ -110,18 +112,32 @@ test.each([
 ])('if the computer was signed out during an edit, %s continues it after sign-in', async (_, again) => {
   startEdit()
   await clock.advance(1000)
-  service.isSignedIn = false
+  service.account = null
+  await clock.advance(5000)
+  again()
   await clock.advance(5000)
   expect(edits.editStateOf('harbour')).toMatchObject({
     isRunning: false,
     problem: { text: 'Please sign in to Tarn on your computer first.' },
   })
-  service.isSignedIn = true
+  service.account = ''
   service.outcome = COMPLETED
   again()
   await clock.advance(5000)
   expect(edits.editStateOf('harbour')).toMatchObject({ problem: null, results: [{ jobId: 'tarn_1' }] })
   expect([...service.jobs.keys()]).toEqual(['tarn_1'])
+})
+
+test('if the computer has changed to another account during an edit, Retry starts it there', async () => {
+  startEdit()
+  await clock.advance(1000)
+  service.account = 'work_'
+  service.outcome = COMPLETED
+  await clock.advance(5000)
+  expect(edits.editStateOf('harbour').problem).not.toBeNull()
+  edits.retryEdit('harbour')
+  await clock.advance(5000)
+  expect(edits.editStateOf('harbour')).toMatchObject({ problem: null, results: [{ jobId: 'work_tarn_1' }] })
 })
 
 test('after a restart of the app, the same edit resumes its unfinished job, and starts a new one once that job is done', async () => {
