@@ -25,6 +25,8 @@ test.each([
   ['/me/C#/App/App.csproj', '/me/C#/App/App.csproj', undefined],
   ['C:\\F#\\Makefile:3', 'C:\\F#\\Makefile', 3],
   ['C#/Makefile#clean#all', 'C#/Makefile', undefined],
+  ['lib/mail.ex:12#send/2', 'lib/mail.ex', 12],
+  ['C#/Mail.proto#Mail/Send', 'C#/Mail.proto', undefined],
   ['C#/notes.md#who#why', 'C#/notes.md', undefined],
   ['C#/notes.md#package.json', 'C#/notes.md', undefined],
   ['C:\\x\\b.py:7', 'C:\\x\\b.py', 7],

@@ -97,16 +97,15 @@ export function stripPathPosition(pathWithPosition: string): PathAndLine {
   let line = parseLineNumber(anchor?.[1])
   if (anchor) path = path.slice(0, anchor.index)
   // Cut off any other anchor, such as "#intro" in "notes.md#intro". A "#" before the file extension belongs to the
-  // name, as in "C#/Invoice #3.pdf". Without a known extension, the anchor begins at the first "#" after the folder.
+  // name, as in "C#/Invoice #3.pdf". If the name has no extension, the anchor begins at the first "#" after the folder.
   else if (path.includes('#')) {
-    const end = [...path.matchAll(EXTENSION_BEFORE_ANCHOR)].find(([file]) =>
-      AGENT_OUTPUT_EXTENSIONS.has(extensionOf(file)),
-    )
+    const files = [...path.matchAll(EXTENSION_BEFORE_ANCHOR)].map(({ 0: file, 1: position = '', index }) => ({
+      isKnown: AGENT_OUTPUT_EXTENSIONS.has(extensionOf(file)),
+      end: index + file.length + position.length,
+    }))
+    const file = files.find(({ isKnown }) => isKnown) ?? files.find(({ end }) => path[end] === '#')
     const anchorInName = /#.*/s.exec(fileNameOf(path))?.[0] ?? ''
-    path = path.slice(
-      0,
-      end ? end.index + end[0].length + (end[1]?.length ?? 0) : path.length - anchorInName.length,
-    )
+    path = path.slice(0, file?.end ?? path.length - anchorInName.length)
   }
   const suffix = LINE_SUFFIX.exec(path)
   if (suffix) {
