@@ -5,6 +5,11 @@ import { TestPhone } from './testing/testPhone.ts'
 
 const threadId = 'thread-tests'
 
+/** Waits several times longer than a response takes, measured in turns of the event loop. */
+async function waitSomeTicks(): Promise<void> {
+  for (let turn = 0; turn < 100; turn++) await new Promise(resolve => setImmediate(resolve))
+}
+
 test('a desktop in its own process stores every message exactly once, despite random faults and restarts', async () => {
   const seed = Math.floor(Math.random() * 1e9)
   const desktop = await startDemoDesktop({ ownProcess: true, speed: 1000 })
@@ -50,10 +55,6 @@ test('the desktop refuses the requests that it is told to refuse, and sends noth
 
   let responseCount = 0
   const requestConfig = () => phone.request('server.getConfig').then(() => responseCount++)
-  // Waits several times longer than a response takes, measured in turns of the event loop.
-  const waitSomeTicks = async () => {
-    for (let turn = 0; turn < 100; turn++) await new Promise(resolve => setImmediate(resolve))
-  }
   const first = requestConfig()
   await waitSomeTicks()
   expect(responseCount).toBe(1)
@@ -63,6 +64,59 @@ test('the desktop refuses the requests that it is told to refuse, and sends noth
   expect(responseCount).toBe(1)
   await desktop.resume()
   await Promise.all([first, second])
+  await desktop.close()
+})
+
+test('a command that a fault kept from running is recorded under its own type', async () => {
+  const desktop = await startDemoDesktop()
+  const phone = await TestPhone.pair(desktop)
+  const rename = () => phone.command('thread.meta.update', { threadId, title: 'Lamp' })
+  await desktop.refuse('thread.meta.update', 'Not now.', {}, 1)
+  await expect(rename()).rejects.toThrow('Not now.')
+  await rename()
+  await desktop.injectFault('thread.meta.update', { kind: 'unheard' })
+  await expect(rename()).rejects.toThrow('Dropped')
+  const requests = await desktop.receivedRequests('thread.meta.update')
+  expect(requests.map(({ outcome }) => outcome)).toEqual(['refused', 'answered', 'lost'])
+  await desktop.close()
+})
+
+test('a delayed command is released when the faults of its type are cleared', async () => {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const phone = await TestPhone.pair(desktop)
+  await desktop.injectFault('thread.meta.update', { kind: 'late', ms: 60_000 })
+  let isRenamed = false
+  void phone.command('thread.meta.update', { threadId, title: 'Lamp' }).then(() => {
+    isRenamed = true
+  })
+  await desktop.untilReceived('thread.meta.update')
+  await waitSomeTicks()
+  expect(isRenamed).toBe(false)
+  await desktop.clearFaults('thread.meta.update')
+  await waitSomeTicks()
+  expect(isRenamed).toBe(true)
+  await desktop.close()
+})
+
+test('a stall that was cleared does not end the next one', async () => {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const phone = await TestPhone.pair(desktop)
+  await desktop.injectFault('server.getConfig', { kind: 'stall', ms: 1000 })
+  const first = phone.request('server.getConfig')
+  await desktop.untilReceived('server.getConfig')
+  await desktop.clearFaults()
+  await first
+  await desktop.stall()
+  let isAnswered = false
+  void phone.request('server.getConfig').then(() => {
+    isAnswered = true
+  })
+  await desktop.advance(1000)
+  await waitSomeTicks()
+  expect(isAnswered).toBe(false)
+  await desktop.resume()
+  await waitSomeTicks()
+  expect(isAnswered).toBe(true)
   await desktop.close()
 })
 

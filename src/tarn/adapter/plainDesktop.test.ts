@@ -48,12 +48,14 @@ test.each([
       ({ role }) => role === 'user',
     )
     const tag = 'thread.message.edit-and-resend'
-    const before = (await desktop.receivedRequests(tag)).length
+    const countRuns = async () =>
+      (await desktop.receivedRequests(tag)).filter(({ outcome }) => outcome === 'answered').length
+    const before = await countRuns()
     await desktop.injectFault(tag, { kind }, 1)
     const again = phone.request('session.editAndResend', { conversationId, messageId: userMessage?.id, text })
     if (times) await again
     else await expect(again).rejects.toThrow(ActionNotPerformedError)
-    expect(await desktop.receivedRequests(tag)).toHaveLength(before + times)
+    expect(await countRuns()).toBe(before + times)
     expect(await desktop.countMessages(text)).toBe(1)
   },
   20_000,

@@ -1,6 +1,6 @@
 // Simulates problems between phones and the desktop. Tests can add faults for single requests, or start random faults
 // with a seed.
-import type { Clock } from '../clock.ts'
+import type { Clock, Stop } from '../clock.ts'
 import type { RequestErrorDetails } from './requestError.ts'
 
 /**
@@ -48,7 +48,8 @@ export class FaultInjector {
   private randomFaults: { random: () => number; oneIn: number; upToMs: number } | null = null
   private stalledCallbacks: (() => void)[] = []
   private isStalled = false
-  private pendingDelays = new Map<() => void, string>()
+  private stopStallTimer: Stop = () => {}
+  private pendingDelays = new Map<() => void, readonly string[]>()
   /** How long it takes to create a git worktree. */
   worktreeDelayMs = 0
   /** Restarts the desktop. Set by the code that has started it. */
@@ -76,21 +77,26 @@ export class FaultInjector {
    */
   clearFaults(requestTag?: string): void {
     this.rules = this.rules.filter(rule => requestTag !== undefined && rule.tag !== requestTag)
-    for (const [finish, delayTag] of this.pendingDelays)
-      if (requestTag === undefined || delayTag === requestTag) finish()
+    for (const [finish, delayTags] of this.pendingDelays)
+      if (requestTag === undefined || delayTags.includes(requestTag)) finish()
     if (requestTag !== undefined) return
     this.randomFaults = null
     this.worktreeDelayMs = 0
     this.resumeConnections()
   }
 
-  stallConnections(): void {
+  /** Lasts until `resumeConnections` is called, or for `ms`. Replaces an earlier stall. */
+  stallConnections(ms?: number): void {
+    this.stopStallTimer()
     this.isStalled = true
+    if (ms !== undefined) this.stopStallTimer = this.clock.after(ms, () => this.resumeConnections())
   }
 
   resumeConnections(): void {
+    this.stopStallTimer()
     this.isStalled = false
-    for (const callback of this.stalledCallbacks.splice(0)) callback()
+    // One of these callbacks can start the next stall, which then also holds the others.
+    while (!this.isStalled && this.stalledCallbacks.length) this.stalledCallbacks.shift()!()
   }
 
   /** Calls `callback` immediately, or after the simulated stall if there is one. Callbacks keep their order. */
@@ -103,15 +109,12 @@ export class FaultInjector {
    * Returns the fault for a request, or null. Stalls and restarts begin here; the caller has to simulate all other
    * faults. All commands have the same `requestTag`, so faults for one type of command are found by `commandType`.
    */
-  takeNextFault(requestTag: string, commandType?: unknown): SimulatedFault | null {
+  takeNextFault(requestTag: string, commandType?: string): SimulatedFault | null {
     const rule = this.rules.find(each => each.times > 0 && [null, requestTag, commandType].includes(each.tag))
     if (rule) rule.times--
     const fault = rule?.fault ?? this.pickRandomFault()
     if (fault?.kind === 'restart') this.restart()
-    if (fault?.kind === 'stall') {
-      this.stallConnections()
-      this.clock.after(fault.ms, () => this.resumeConnections())
-    }
+    if (fault?.kind === 'stall') this.stallConnections(fault.ms)
     return fault
   }
 
@@ -135,13 +138,13 @@ export class FaultInjector {
   }
 
   /** Resolves after this time, or as soon as the faults are cleared. */
-  simulateRequestDelay(ms: number, requestTag: string): Promise<void> {
+  simulateRequestDelay(ms: number, requestTag: string, commandType = requestTag): Promise<void> {
     return new Promise(resolve => {
       const finish = () => {
         this.pendingDelays.delete(finish)
         resolve()
       }
-      this.pendingDelays.set(finish, requestTag)
+      this.pendingDelays.set(finish, [requestTag, commandType])
       this.clock.after(ms, finish)
     })
   }

@@ -114,18 +114,19 @@ export function servePhoneSocket(
     payload: JsonObject,
     handler: RequestHandler,
   ): Promise<void> {
+    const commandType = tag === DISPATCH_COMMAND_REQUEST_TAG ? String(payload.type) : undefined
+    const fault = faults.takeNextFault(tag, commandType)
     const logOutcome = (outcome: ReceivedRequest['outcome']) => {
       // Don't record commands twice: `dispatch` records them when it executes them.
-      if (tag === DISPATCH_COMMAND_REQUEST_TAG && outcome !== 'lost') return
-      requestLog.addRequest({ tag, payload, at: clock.now(), outcome })
+      const isDispatched = commandType && fault?.kind !== 'unheard' && fault?.kind !== 'refused'
+      if (!isDispatched) requestLog.addRequest({ tag: commandType ?? tag, payload, at: clock.now(), outcome })
     }
-    const fault = faults.takeNextFault(tag, tag === DISPATCH_COMMAND_REQUEST_TAG ? payload.type : undefined)
     if (fault?.kind === 'unheard') {
       logOutcome('lost')
       socket.terminate()
       return
     }
-    if (fault?.kind === 'held') await faults.simulateRequestDelay(fault.ms, tag)
+    if (fault?.kind === 'held') await faults.simulateRequestDelay(fault.ms, tag, commandType)
     let exit: Exit
     try {
       if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
@@ -135,7 +136,7 @@ export function servePhoneSocket(
       exit = failureExit(error)
       logOutcome('refused')
     }
-    if (fault?.kind === 'late') await faults.simulateRequestDelay(fault.ms, tag)
+    if (fault?.kind === 'late') await faults.simulateRequestDelay(fault.ms, tag, commandType)
     sendResponse({ _tag: 'Exit', requestId: id, exit }, fault)
   }
 
