@@ -98,6 +98,40 @@ test('a delayed command is released when the faults of its type are cleared', as
   await desktop.close()
 })
 
+test('HTTP responses wait while the desktop is stalled, and are lost with the connection', async () => {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const { bearer } = await TestPhone.pair(desktop)
+  const tag = 'GET /api/auth/session'
+  /** Starts a request whose response is ready, but is sent only when the fault is cleared. */
+  const startRequest = async (times: number) => {
+    await desktop.injectFault(tag, { kind: 'late', ms: 60_000 })
+    const results: unknown[] = []
+    fetch(`${desktop.origin}/api/auth/session`, { headers: { authorization: `Bearer ${bearer}` } }).then(
+      ({ status }) => results.push(status),
+      () => results.push('lost'),
+    )
+    await desktop.untilReceived(tag, times)
+    await waitSomeTicks()
+    return results
+  }
+
+  const stalled = await startRequest(1)
+  await desktop.stall()
+  await desktop.clearFaults(tag)
+  await waitSomeTicks()
+  expect(stalled).toEqual([])
+  await desktop.resume()
+  await waitSomeTicks()
+  expect(stalled).toEqual([200])
+
+  const dropped = await startRequest(2)
+  await desktop.dropConnections()
+  await desktop.clearFaults(tag)
+  await waitSomeTicks()
+  expect(dropped).toEqual(['lost'])
+  await desktop.close()
+})
+
 test('a stall that was cleared does not end the next one', async () => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const phone = await TestPhone.pair(desktop)

@@ -89,6 +89,7 @@ export async function startDesktopServer(host: string, port: number): Promise<De
     },
     dropConnections() {
       for (const socket of sockets.clients) socket.terminate()
+      for (const connection of connections) connection.destroy()
     },
     close() {
       const closed = new Promise<void>(resolve => server.close(() => resolve()))

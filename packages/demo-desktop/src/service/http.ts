@@ -115,7 +115,7 @@ async function respond(
     isHeadOnly: request.method === 'HEAD',
     range: request.headers.range,
   }
-  writeResponse(response, finalResult, options)
+  dependencies.faults.whenNotStalled(() => writeResponse(response, finalResult, options))
 }
 
 /**
