@@ -275,9 +275,15 @@ export class AgentChatRooms {
 
   // ---- Replying
 
-  /** Starts the next queued reply, unless another member is replying. */
+  /** Starts the next queued reply, unless another member is replying. Holds replies of members that can't reply now. */
   private startNextReply(roomId: string): void {
-    const room = this.store.current.find(each => each.id === roomId)
+    const latestRoom = this.store.current.find(each => each.id === roomId)
+    const room =
+      latestRoom &&
+      this.holdReplies(
+        latestRoom,
+        ({ state, memberId }) => state === 'queued' && !this.projectAgents.canTarnbotReply(memberId),
+      )
     const isSomeoneReplying = room?.deliveries.some(
       each => each.state === 'running' && !this.isWaitingForUser(room, each),
     )
@@ -311,6 +317,7 @@ export class AgentChatRooms {
     const script = createScriptedRoomReply({
       text: line.text,
       sender: line.senderId ? this.nameOf(line.senderId) : null,
+      memberNames: members.map(({ id }) => this.nameOf(id)),
       otherMembers: others
         .filter(({ id }) => this.projectAgents.canTarnbotReply(id))
         .map(({ id }) => this.nameOf(id)),
@@ -407,11 +414,18 @@ export class AgentChatRooms {
    * them.
    */
   private holdInterruptedRepliesUntilResumed(room: ChatRoom): void {
-    const interrupted = room.deliveries.filter(({ state }) => state !== 'failed')
-    if (interrupted.length === 0) return
-    const requests = interrupted.map(({ memberId, lineId, depth }) => ({ memberId, lineId, depth }))
-    const deliveries = room.deliveries.filter(({ state }) => state === 'failed')
-    this.saveRoom({ ...room, deliveries, held: [...room.held, ...requests] })
+    this.holdReplies(room, ({ state }) => state !== 'failed')
+  }
+
+  /** Moves deliveries to the held replies. Only the latest one of each member is kept. */
+  private holdReplies(room: ChatRoom, isHeld: (delivery: Delivery) => boolean): ChatRoom {
+    const requests = room.deliveries
+      .filter(isHeld)
+      .map(({ memberId, lineId, depth }) => ({ memberId, lineId, depth }))
+    if (requests.length === 0) return room
+    const heldByMember = new Map([...room.held, ...requests].map(request => [request.memberId, request]))
+    const deliveries = room.deliveries.filter(delivery => !isHeld(delivery))
+    return this.saveRoom({ ...room, deliveries, held: [...heldByMember.values()] })
   }
 
   private removeFromAllRooms(memberId: string): void {

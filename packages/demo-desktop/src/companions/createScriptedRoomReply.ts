@@ -8,6 +8,8 @@ export interface ScriptedRoomReplyInput {
   text: string
   /** Name of the Tarnbot that wrote the message; null for the user. */
   sender: string | null
+  /** Names of all members, which are left out of quotes when they are mentioned. */
+  memberNames: readonly string[]
   /** Names of the members that could reply next. */
   otherMembers: readonly string[]
   /** Number of replies since the user's last message. */
@@ -38,9 +40,15 @@ async function reply(
   input: ScriptedRoomReplyInput,
   turn: Parameters<ScriptedReply['run']>[0],
 ): Promise<void> {
-  const { text, sender, otherMembers, repliesSinceUser, isForEveryone } = input
+  const { text, sender, memberNames, otherMembers, repliesSinceUser, isForEveryone } = input
   await turn.wait(600)
-  const subject = text.replace(/@\S+/g, '').trim().split('\n')[0]!.slice(0, 70)
+  // Longer names first: "@Ann Lee" doesn't mention Ann.
+  const names = memberNames.toSorted((one, other) => other.length - one.length).map(RegExp.escape)
+  const subject = text
+    .replace(new RegExp(`@(?:${names.join('|')}),?`, 'gi'), '')
+    .trim()
+    .split('\n')[0]!
+    .slice(0, 70)
   const files = turn.prompt.attachments.map(({ name }) => `\`${name}\``)
   const opening = files.length > 0 ? `I have ${files.join(', ')} in front of me. ` : ''
   const opinion = opinions[repliesSinceUser % opinions.length]!

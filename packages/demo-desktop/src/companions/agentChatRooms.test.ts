@@ -1,0 +1,62 @@
+import { randomUUID } from 'node:crypto'
+import { expect, test } from 'vitest'
+import { startDemoDesktop } from '../startDemoDesktop.ts'
+
+interface Room {
+  held: string[]
+  deliveries: { memberId: string; state: string }[]
+  lines: { senderId?: string; text: string }[]
+}
+
+async function startRoom() {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const roomId = 'room-watch'
+  return {
+    desktop,
+    room: async () => {
+      const { room } = (await desktop.request('tarnbotRoom.get', { roomId })) as { room: Room }
+      return room
+    },
+    say: (text: string) =>
+      desktop.request('tarnbotRoom.send', { roomId, text, requestId: randomUUID(), picked: [] }),
+  }
+}
+
+test('a Tarnbot that is paused before its turn does not reply until it is resumed', async () => {
+  const { desktop, room, say } = await startRoom()
+  await say('@Ada and @Moth, discuss the lamp')
+  await desktop.request('projectAgent.pause', { projectId: 'tarnbot-moth', requestId: 'pause' })
+  await desktop.advance(60_000)
+  const { held, deliveries, lines } = await room()
+  expect([held, deliveries]).toEqual([['tarnbot-moth'], []])
+  expect(lines.slice(-2).map(({ senderId }) => senderId)).toEqual([undefined, 'tarnbot-ada'])
+  await desktop.close()
+})
+
+test('several replies of one Tarnbot that a restart interrupts are held as one', async () => {
+  const { desktop, room, say } = await startRoom()
+  await say('@Ada, is the lamp lit?')
+  await say('@Ada, and the horn?')
+  expect((await room()).deliveries).toHaveLength(2)
+  await desktop.restart()
+  const { held, deliveries } = await room()
+  expect([held, deliveries]).toEqual([['tarnbot-ada'], []])
+  await desktop.close()
+})
+
+test('a reply quotes the message without the name of the Tarnbot that it mentions', async () => {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const projectId = 'tarnbot-tom'
+  await desktop.request('projectAgent.unarchive', { projectId, requestId: 'unarchive' })
+  const { id: roomId } = (await desktop.request('tarnbotRoom.create', {
+    name: 'Ships',
+    memberProjectIds: [projectId],
+    requestId: 'create',
+  })) as { id: string }
+  const text = '@Old Tom, how many ships?'
+  await desktop.request('tarnbotRoom.send', { roomId, text, requestId: 'send', picked: [] })
+  await desktop.advance(60_000)
+  const { room } = (await desktop.request('tarnbotRoom.get', { roomId })) as { room: Room }
+  expect(room.lines.at(-1)?.text).toMatch(/^“how many ships\?”/)
+  await desktop.close()
+})
