@@ -71,6 +71,16 @@ test('an edit changes only the transparent area of the mask', async () => {
   expect([changed(0, 40), changed(40, 80)]).toEqual([40 * 60, 0])
 })
 
+test.each([
+  ['Make the red tower blue', 2],
+  ['Remove the tower', null],
+])('without a mask, "%s" repaints the picture, which stays recognizable', async (prompt, channel) => {
+  const { pixels } = await finishedPicture(editRequest({ prompt }))
+  const [sky, tower] = [5, 40].map(x => [...pixels.slice((50 * 80 + x) * 4, (50 * 80 + x) * 4 + 3)])
+  expect(tower).not.toEqual(sky)
+  if (channel !== null) expect(tower!.indexOf(Math.max(...tower!))).toBe(channel)
+})
+
 test('an edit can remove the background or change the aspect ratio', async () => {
   const { pixels } = await finishedPicture(editRequest({ background: 'transparent', outputFormat: 'png' }))
   expect([pixels[3], pixels[(40 * 80 + 40) * 4 + 3]]).toEqual([0, 255])

@@ -21,15 +21,20 @@ const REMOVAL_PATTERN = /\b(remove|erase|delete|without|take away)\b|去掉|删|
 
 /**
  * Removes what the region shows, or repaints the region in the color that the instruction names. If it names none, any
- * color is used, but always the same one for the same instruction.
+ * color is used, but always the same one for the same instruction. A region that covers the complete picture is always
+ * repainted.
  */
 export function editPictureRegion(
   picture: RgbaPicture,
   isInRegion: IsPixelInRegion,
   instruction: string,
 ): RgbaPicture {
-  if (REMOVAL_PATTERN.test(instruction)) return fillFromSides(picture, isInRegion)
-  const named = NAMED_COLORS.find(([pattern]) => pattern.test(instruction))
+  const hasPixelsOutside = picture.pixels.some((_, at) => !isInRegion(at >> 2))
+  if (hasPixelsOutside && REMOVAL_PATTERN.test(instruction)) return fillFromSides(picture, isInRegion)
+  // The last color is the new one: "Make the red roof blue".
+  const named = NAMED_COLORS.filter(([pattern]) => pattern.test(instruction))
+    .toSorted(([one], [other]) => instruction.search(one) - instruction.search(other))
+    .at(-1)
   const color =
     named?.[1] ?? NAMED_COLORS[[...instruction].reduce((sum, each) => sum + each.charCodeAt(0), 0) % 7]![1]
   const pixels = picture.pixels.slice()
