@@ -157,7 +157,7 @@ export function createSampleAutomations(now: number): StoredAutomations {
         14,
         'This week’s errands',
         'Tell me which errands are still open, the most urgent first.',
-        { type: 'weekly', dayOfWeek: 4, timeOfDay: '08:00', timezone },
+        { type: 'weekly', dayOfWeek: 4, timeOfDay: roundedTimeIn(11), timezone },
         { projectId: 'tarnbot-ada', targetThreadId: 'thread-tarnbot-ada', worktreeMode: 'local' },
       ),
     ],
