@@ -227,21 +227,20 @@ function createCommandHandlers(
       const id = readTextField(message, 'messageId')
       // Ignore a message that has already arrived, even if it comes with a new command id.
       if (threadStore.current.messages.some(each => each.id === id)) return
-      updateThread(threadStore, readRunSettings(command, threadStore.current))
+      // Read all fields before anything changes, because some of them can be invalid.
+      const runSettings = readRunSettings(command, threadStore.current)
       readOptionalChoiceField(message, 'role', ['user'])
       const mentions = readListField(message, 'mentions').map(each => readMention(isAppReachable, each))
       const attachments = readListField(message, 'attachments').map(each => findUpload(uploads, each))
-      agents.send(
-        threadStore,
-        {
-          id,
-          text: readTextField(message, 'text'),
-          attachments,
-          createdAt: sentAt(command),
-          ...(mentions.length && { mentions }),
-        },
-        command.dispatchMode === 'steer',
-      )
+      const newMessage = {
+        id,
+        text: readTextField(message, 'text'),
+        attachments,
+        createdAt: sentAt(command),
+        ...(mentions.length && { mentions }),
+      }
+      updateThread(threadStore, runSettings)
+      agents.send(threadStore, newMessage, command.dispatchMode === 'steer')
     },
     async 'thread.message.edit-and-resend'(command) {
       const threadStore = requestedThread(command)
@@ -251,6 +250,9 @@ function createCommandHandlers(
       )
       if (!edited) throw new RequestError('This message is no longer there.', { code: 'NOT_FOUND' })
       const newText = readNonBlankText(command, 'text')
+      const createdAt = sentAt(command)
+      // Throws if a setting is invalid. The settings are read again after the agent has stopped.
+      readRunSettings(command, threadStore.current)
       agents.interruptAndClearQueue(threadStore.current.id)
       await agents.waitUntilIdle(threadStore.current.id)
       // Throws if the thread was deleted while its agent was stopping.
@@ -264,7 +266,7 @@ function createCommandHandlers(
       // On a plain desktop, an edited message keeps its id.
       const id = plain ? messageId : randomUUID()
       const resentMessage = { id, text: newText, attachments, ...(mentions && { mentions }) }
-      agents.send(threadStore, { ...resentMessage, createdAt: sentAt(command) }, false)
+      agents.send(threadStore, { ...resentMessage, createdAt }, false)
     },
     'thread.turn.interrupt': command => agents.interruptAndClearQueue(requestedThread(command).current.id),
     'thread.task.stop': command =>
