@@ -103,6 +103,13 @@ test('messages can mention an app only while it is connected, and keep the menti
   await expect(say('Sentry', 'connector://sentry_connector')).rejects.toThrow('not connected')
 })
 
+test('an app is not connected if a required field is empty', async () => {
+  const credentials = { shop: '', token: 'abcd1234' }
+  await expect(phone.request('tarnApps.connect', { toolkitSlug: 'shopify', credentials })).rejects.toThrow(
+    'Shop address is missing',
+  )
+})
+
 test("every plugin in the app's catalog can be installed", async () => {
   const provider = 'codex'
   const catalog = async () => {

@@ -306,6 +306,9 @@ test('files and folders in the library can be changed, and impossible changes ar
   await phone.request('library.createFolder', { id: 'charts', title: 'Charts' })
   await phone.request('library.move', { ids: ['library-2'], folderId: 'charts' })
   await phone.request('library.rename', { id: 'library-2', title: 'Rules.pdf' })
+  await expect(phone.request('library.renameFolder', { id: 'charts', title: 'Harbour' })).rejects.toThrow(
+    'already a folder',
+  )
   await phone.request('library.deleteFolder', { id: 'charts' })
   const { items, folders } = await phone.request('library.list', {})
   expect(folders).toEqual([{ id: 'folder-harbour', title: 'Harbour' }])
@@ -326,6 +329,12 @@ test('commands with unsupported fields or invalid values are rejected and change
   for (const command of [
     { ...edited, expectedLastMessageId: 'another' },
     { ...edited, text: ' ' },
+    { ...edited, runtimeMode: 'none' },
+    {
+      type: 'thread.turn.start',
+      runtimeMode: 'full-access',
+      message: { messageId: 'new', text: 'Hi', attachments: [{ id: 'none' }] },
+    },
     { type: 'thread.delete', expectedUpdatedAt: 'earlier' },
     { type: 'thread.meta.update', title: ' ' },
     { ...copy, threadId: 'copy', sourceThreadId: threadId, throughMessageId: 'gone' },

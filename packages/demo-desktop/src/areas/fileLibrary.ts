@@ -66,6 +66,12 @@ export function fileLibraryEndpoints(
     return folder
   }
 
+  /** Throws if another folder has the same title. */
+  function checkFolderTitle(folder: { id: string; title: string }) {
+    if (store.current.folders.some(({ id, title }) => title === folder.title && id !== folder.id))
+      throw new RequestError(`There is already a folder named “${folder.title}”.`)
+  }
+
   return {
     requests: {
       'library.list': payload => ({
@@ -138,9 +144,7 @@ export function fileLibraryEndpoints(
         const { items, folders } = store.current
         const folder = { id: readTextField(payload, 'id'), title: readTitle(payload) }
         if (folders.some(({ id }) => id === folder.id)) return folder
-        if (folders.some(({ title }) => title === folder.title)) {
-          throw new RequestError(`There is already a folder named “${folder.title}”.`)
-        }
+        checkFolderTitle(folder)
         store.record({ items, folders: [...folders, folder] })
         return folder
       },
@@ -148,6 +152,7 @@ export function fileLibraryEndpoints(
         const { id } = getFolder(readTextField(payload, 'id'))
         const { items, folders } = store.current
         const title = readTitle(payload)
+        checkFolderTitle({ id, title })
         store.record({ items, folders: folders.map(each => (each.id === id ? { id, title } : each)) })
         return {}
       },

@@ -115,7 +115,7 @@ function checkCredentials(slug: string, credentials: JsonObject): void {
   }
   for (const { name, label, secret, required } of fields) {
     const value = credentials[name]
-    if (value === undefined) {
+    if (value === undefined || value === '') {
       if (required) throw new RequestError(`${label} is missing.`, { code: 'apps_credentials_required' })
     } else if (secret && !ACCEPTED_API_KEY_PATTERN.test(readTextField(credentials, name)))
       throw new RequestError(`${label} was not accepted.`)
