@@ -102,20 +102,25 @@ export class AgentBrowser {
     if (index < 0) return false
     this.tabs.splice(index, 1)
     if (this.selectedTabId === tabId) this.selectedTabId = this.tabs.at(-1)?.id ?? ''
+    if (this.dialog?.tabId === tabId) {
+      const { id } = this.dialog
+      this.dialog = null
+      this.notify({ kind: 'dialog closed', id })
+    }
     this.notify({ kind: 'tabs' }, { kind: 'picture' })
     return true
   }
 
-  navigate(url: string): void {
-    const { selectedTab } = this
-    if (!selectedTab) {
+  /** Opens a URL in the selected tab, or in `tab`. */
+  navigate(url: string, tab = this.selectedTab): void {
+    if (!tab) {
       this.openTab(url)
       return
     }
     const page = this.loadAllowedPage(url)
     if (!page) return
-    selectedTab.pages.splice(++selectedTab.index, selectedTab.pages.length, page)
-    this.notifyNavigation(selectedTab)
+    tab.pages.splice(++tab.index, tab.pages.length, page)
+    this.notifyNavigation(tab)
   }
 
   navigateHistory(delta: -1 | 1): void {
@@ -144,6 +149,10 @@ export class AgentBrowser {
     return this.tabs.find(({ id }) => id === this.selectedTabId)
   }
 
+  private findTabOfPage(page: DemoWebPage): BrowserTabState | undefined {
+    return this.tabs.find(({ pages }) => pages.includes(page))
+  }
+
   private get selectedPagePanel(): ScrollableWidgetPanel | null {
     const { selectedTab } = this
     return selectedTab?.pages[selectedTab.index]?.panel ?? null
@@ -156,7 +165,7 @@ export class AgentBrowser {
       return null
     }
     const page: DemoWebPage = loadDemoWebPage(url, {
-      navigate: next => this.navigate(next),
+      navigate: next => this.navigate(next, this.findTabOfPage(page)),
       openTab: next => this.openTab(next),
       showDialog: dialog => this.showDialog(page, dialog),
       copy: text => {
@@ -171,7 +180,7 @@ export class AgentBrowser {
   // ---- Dialogs. While one is open, the page ignores clicks and keys.
 
   private showDialog(page: DemoWebPage, request: PageDialogRequest): void {
-    const tabId = this.tabs.find(({ pages }) => pages.includes(page))?.id ?? ''
+    const tabId = this.findTabOfPage(page)?.id ?? ''
     this.dialog = { id: `dialog-${++this.lastId}`, tabId, ...request }
     this.notify({ kind: 'dialog opened', dialog: this.dialog }, { kind: 'picture' })
   }
