@@ -55,16 +55,18 @@ function ferriesPage(browser: BrowserApi, address: URL | null): WebPageContent {
       onEnter: text => browser.navigate(`${FERRIES_PAGE_URL}?to=${addressPart(text)}`),
     },
   )
-  const rows = TIMES.map((time, index) => ({ time, island: ISLANDS[index % ISLANDS.length]! })).filter(
-    ({ island }) => island.toLowerCase().includes(destination),
-  )
-  const ferryWidgets = rows.flatMap(({ time, island }, row) => {
+  const rows = TIMES.map((time, index) => ({
+    time,
+    island: ISLANDS[index % ISLANDS.length]!,
+    isLate: index % 3 === 0,
+  })).filter(({ island }) => island.toLowerCase().includes(destination))
+  const ferryWidgets = rows.flatMap(({ time, island, isLate }, row) => {
     const y = 220 + row * 60
     return [
       createTextLabel(time, 48, y, { size: 22, weight: 600 }),
       createTextLabel(island, 160, y, { size: 20 }),
-      createTextLabel(row % 3 ? 'on time' : '5 minutes late', 420, y, {
-        color: row % 3 ? '#2c9a5b' : '#b5642b',
+      createTextLabel(isLate ? '5 minutes late' : 'on time', 420, y, {
+        color: isLate ? '#b5642b' : '#2c9a5b',
       }),
       createTextButton('Book', { x: 640, y: y - 6, width: 110, height: 40 }, () =>
         browser.showDialog({

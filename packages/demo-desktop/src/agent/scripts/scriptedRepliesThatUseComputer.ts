@@ -103,7 +103,7 @@ export const scriptedRepliesThatUseComputer: ScriptedReply[] = [
         await operator.moveTo({ x: 420 - step * 60, y: 300 + step * 70 })
         await turn.wait(1500)
       }
-      await turn.streamMessage('The last boat to **North Isle** leaves at 22:15, and the light there is on.')
+      await turn.streamMessage('The last boat to **North Isle** leaves at 23:00, and the light there is on.')
     },
   },
   {
