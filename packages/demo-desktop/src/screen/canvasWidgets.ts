@@ -123,10 +123,16 @@ export function createTextField(
       strokeRect(pen, box, isFocused ? ACCENT : BORDER, 8, isFocused ? 2.5 : 1.5)
       const lines = wrapText(pen, widget.text, box.width - 28)
       if (!widget.text) drawText(pen, hint, box.x + 14, box.y + 22, { color: '#8a97a3' })
+      // If the text is too long for the field, show its end, where the user usually writes.
+      const hiddenRows = Math.max(0, lines.length - 1 - Math.floor((box.height - 31) / 26))
       let cursorInLine = cursor
       for (const [row, line] of lines.entries()) {
-        const y = box.y + 22 + row * 26
+        const y = box.y + 22 + (row - hiddenRows) * 26
         const length = [...line].length
+        if (row < hiddenRows) {
+          cursorInLine -= length
+          continue
+        }
         if (isAllSelected) {
           fillRect(
             pen,
@@ -162,9 +168,11 @@ export function createTextField(
       } else if (key === 'enter') {
         if (onEnter) onEnter(widget.text)
         else insert(['\n'])
-      } else if (key === 'arrowleft') cursor = Math.max(0, cursor - 1)
-      else if (key === 'arrowright') cursor = Math.min(length, cursor + 1)
-      else if (key === 'space') insert([' '])
+      } else if (key === 'arrowleft' || key === 'arrowright') {
+        const distance = isAllSelected ? length : 1
+        cursor = key === 'arrowleft' ? Math.max(0, cursor - distance) : Math.min(length, cursor + distance)
+        isAllSelected = false
+      } else if (key === 'space') insert([' '])
       else if ([...key].length === 1) insert([modifiers.shift ? key.toUpperCase() : key])
     },
   }

@@ -244,7 +244,7 @@ export class DemoComputerScreen {
   }
 
   private formatClockTime(): string {
-    return new Date(this.clock.now()).toISOString().slice(11, 16)
+    return new Date(this.clock.now()).toTimeString().slice(0, 5)
   }
 }
 
@@ -279,7 +279,13 @@ const closeButtonOf = ({ box }: DesktopWindow): Rect => ({
   width: 18,
   height: 18,
 })
-const menuRect = ({ x, y }: Point): Rect => ({ x, y, width: 190, height: 48 })
+/** Returns the position of the context menu, which stays on the screen. */
+const menuRect = ({ x, y }: Point): Rect => ({
+  x: Math.min(x, COMPUTER_SCREEN_SIZE.width - 190),
+  y: Math.min(y, COMPUTER_SCREEN_SIZE.height - 48),
+  width: 190,
+  height: 48,
+})
 
 /** Returns the part of a window that is on the screen. */
 function visiblePartOf({ x, y, width, height }: Rect): Rect {
