@@ -4,6 +4,9 @@ import { readSampleDocument, type SampleDocumentName } from '../samples/document
 import { extractDocumentContent } from './extractDocumentContent.ts'
 import { readOfficePartRelationships } from './office.ts'
 import { readDocumentInWorker } from './readDocumentInWorker.ts'
+import { readPresentationSlides } from './slides.ts'
+import { readWordDocument } from './word.ts'
+import { readWorkbook } from './workbook.ts'
 import { parseXml } from './xml.ts'
 
 const readSample = (name: SampleDocumentName) =>
@@ -46,6 +49,44 @@ test('a presentation is read with its bullet points and notes', () => {
     { title: '下一步', bullets: ['三月订购透镜', '五月安装'] },
   ])
 })
+
+const archiveOf = (parts: Record<string, string>) => (name: string) =>
+  parts[name] === undefined ? null : Buffer.from(parts[name])
+
+test('the text of a text box is read once, although the file contains a copy for older programs', () => {
+  const box = (name: string) =>
+    `<mc:${name}><w:txbxContent><w:p><w:r><w:t>Fog</w:t></w:r></w:p></w:txbxContent></mc:${name}>`
+  const paragraph = `<w:p><w:r><mc:AlternateContent>${box('Choice')}${box('Fallback')}</mc:AlternateContent></w:r></w:p>`
+  const parts = { 'word/document.xml': `<w:document><w:body>${paragraph}</w:body></w:document>` }
+  expect(readWordDocument(archiveOf(parts)).blocks).toEqual([{ type: 'paragraph', text: 'Fog' }])
+})
+
+test('a line break on a slide separates two words', () => {
+  const text = '<a:p><a:r><a:t>New</a:t></a:r><a:br/><a:r><a:t>lens</a:t></a:r></a:p>'
+  const rels = '<Relationships><Relationship Id="1" Type="a/slide" Target="slide.xml"/></Relationships>'
+  const parts = {
+    'ppt/presentation.xml': '<p:presentation><p:sldIdLst><p:sldId r:id="1"/></p:sldIdLst></p:presentation>',
+    'ppt/_rels/presentation.xml.rels': rels,
+    'ppt/slide.xml': `<p:sld><p:sp><p:txBody>${text}</p:txBody></p:sp></p:sld>`,
+  }
+  expect(readPresentationSlides(archiveOf(parts)).slides).toMatchObject([{ title: 'New lens' }])
+})
+
+test.each(['[h]:mm', '[h]:mm:ss', '[HH]:mm'])(
+  '37.5 hours with the format %s are read as a duration',
+  code => {
+    const rels = '<Relationships><Relationship Id="1" Type="a/sheet" Target="sheet.xml"/></Relationships>'
+    const styles = `<numFmts><numFmt numFmtId="164" formatCode="${code}"/></numFmts><cellXfs><xf numFmtId="164"/></cellXfs>`
+    const parts = {
+      'xl/workbook.xml': '<workbook><sheets><sheet name="Nights" r:id="1"/></sheets></workbook>',
+      'xl/_rels/workbook.xml.rels': rels,
+      'xl/styles.xml': `<styleSheet>${styles}</styleSheet>`,
+      'xl/sheet.xml':
+        '<worksheet><sheetData><row><c t="str"><v>Hours</v></c></row><row><c s="0"><v>1.5625</v></c></row></sheetData></worksheet>',
+    }
+    expect(readWorkbook(archiveOf(parts)).sheets[0]?.rows).toEqual([['37:30']])
+  },
+)
 
 test('a file is refused if only its name looks like a document', () => {
   expect(() => extractDocumentContent('a.docx', Buffer.from('PK'))).toThrow("a.docx can't be read")

@@ -60,7 +60,15 @@ function parseShapes(slide: XmlElement | null): Shape[] {
     const type = placeholder ? (placeholder.attributes.type ?? 'body') : ''
     if (REPEATED_PLACEHOLDERS.has(type)) return []
     const lines = (shape.findChildByPath('p:txBody')?.childrenNamed('a:p') ?? []).flatMap(paragraph => {
-      const text = [...paragraph.descendantsNamed('a:t')].map(each => each.text).join('')
+      const text = paragraph.children
+        .map(child => {
+          if (typeof child === 'string') return ''
+          // A line break separates two words.
+          return child.name === 'a:br'
+            ? ' '
+            : [...child.descendantsNamed('a:t')].map(each => each.text).join('')
+        })
+        .join('')
       const properties = paragraph.findChildByPath('a:pPr')
       const bulletMark = properties?.findChildByPath('a:buChar') ?? properties?.findChildByPath('a:buAutoNum')
       const bullet = bulletMark !== undefined || (type === 'body' && !properties?.findChildByPath('a:buNone'))

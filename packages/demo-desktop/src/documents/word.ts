@@ -71,8 +71,9 @@ function readText(paragraph: XmlElement): string {
       if (child.name === 'w:t') return child.text
       if (child.name === 'w:tab') return '\t'
       if (child.name === 'w:br') return '\n'
-      // Skip deleted text and formatting properties.
-      return child.name === 'w:del' || child.name.endsWith('Pr') ? '' : readText(child)
+      // Skip deleted text, formatting properties, and the second copy of a text box for older programs.
+      const isSkipped = child.name === 'w:del' || child.name === 'mc:Fallback' || child.name.endsWith('Pr')
+      return isSkipped ? '' : readText(child)
     })
     .join('')
 }

@@ -41,7 +41,8 @@ const plainText = (item: XmlElement): string =>
     .map(({ text }) => text)
     .join('')
 
-type DateFormat = 'date' | 'time' | 'both' | null
+/** A duration can have more than 24 hours. */
+type DateFormat = 'date' | 'time' | 'both' | 'duration' | null
 
 function rowTexts(row: XmlElement, strings: readonly string[], formats: readonly DateFormat[]): string[] {
   const cells: string[] = []
@@ -88,6 +89,10 @@ const DAY_MS = 86_400_000
 const DAY_ZERO = Date.UTC(1899, 11, 30)
 
 function formatDate(days: number, format: Exclude<DateFormat, null>): string {
+  if (format === 'duration') {
+    const minutes = Math.floor(Math.round(days * 86_400) / 60)
+    return `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
+  }
   const date = new Date(DAY_ZERO + Math.round(days * DAY_MS))
   if (Number.isNaN(date.getTime())) return String(days)
   const text = date.toISOString()
@@ -110,6 +115,7 @@ function dateFormatsByStyle(archive: ReadZipEntry): DateFormat[] {
   )
   return (styles?.findChildByPath('cellXfs')?.childrenNamed('xf') ?? []).map(({ attributes }) => {
     const id = Number(attributes.numFmtId ?? 0)
+    if (id === 46 || /\[h+\]/i.test(customFormats.get(id) ?? '')) return 'duration'
     // Formats with these ids are built in, so the file doesn't contain their codes.
     if (id >= 14 && id <= 17) return 'date'
     if ((id >= 18 && id <= 21) || (id >= 45 && id <= 47)) return 'time'
