@@ -8,7 +8,8 @@
 // - It sends a subscribed chat again completely whenever the chat's agent starts or becomes idle.
 // - Approvals and questions arrive without their `lifecycleGeneration`. Phones have to read it from the chat's own
 // record, because answers without it are refused.
-// - An edited message keeps its id (see `areas/threadCommands.ts`), and arrives a moment after the response to the edit.
+// - An edited message keeps its id (see `areas/threadCommands.ts`). Its changes are held for 50 ms, which is usually
+// longer than the response to the edit takes.
 // - The lines of new files aren't counted (see `areas/git.ts`).
 import { randomUUID } from 'node:crypto'
 import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
@@ -83,7 +84,10 @@ export function createPlainService(
     if (!snapshot) throw new RequestError(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
     return withoutGenerations(snapshot)
   })
-  /** Changes of threads whose message is being edited, by thread id. They are sent after the response to the edit. */
+  /**
+   * Changes of threads whose message is being edited, by thread id. They are held for 50 ms, which is usually longer than
+   * the response to the edit takes.
+   */
   const heldChanges = new Map<string, (() => void)[]>()
   streams.set('orchestration.subscribeThread', (payload, subscriber, caller) => {
     const threadId = readTextField(payload, 'threadId')
