@@ -114,7 +114,8 @@ export function servePhoneSocket(
     payload: JsonObject,
     handler: RequestHandler,
   ): Promise<void> {
-    const commandType = tag === DISPATCH_COMMAND_REQUEST_TAG ? String(payload.type) : undefined
+    const { type } = payload
+    const commandType = tag === DISPATCH_COMMAND_REQUEST_TAG && typeof type === 'string' ? type : undefined
     const fault = faults.takeNextFault(tag, commandType)
     const logOutcome = (outcome: ReceivedRequest['outcome']) => {
       // Don't record commands twice: `dispatch` records them when it executes them.
