@@ -44,7 +44,10 @@ test('several replies of one Tarnbot that a restart interrupts are held as one',
   await desktop.close()
 })
 
-test('a reply quotes the message without the name of the Tarnbot that it mentions', async () => {
+test.each([
+  ['@Old Tom, how many ships?', '“how many ships?”'],
+  ['@Old Tom，有多少船？', '“有多少船？”'],
+])('the reply to "%s" quotes the message without the mention', async (text, quote) => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const projectId = 'tarnbot-tom'
   await desktop.request('projectAgent.unarchive', { projectId, requestId: 'unarchive' })
@@ -53,10 +56,9 @@ test('a reply quotes the message without the name of the Tarnbot that it mention
     memberProjectIds: [projectId],
     requestId: 'create',
   })) as { id: string }
-  const text = '@Old Tom, how many ships?'
   await desktop.request('tarnbotRoom.send', { roomId, text, requestId: 'send', picked: [] })
   await desktop.advance(60_000)
   const { room } = (await desktop.request('tarnbotRoom.get', { roomId })) as { room: Room }
-  expect(room.lines.at(-1)?.text).toMatch(/^“how many ships\?”/)
+  expect(room.lines.at(-1)?.text).toContain(quote)
   await desktop.close()
 })

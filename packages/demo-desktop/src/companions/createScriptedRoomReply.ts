@@ -45,7 +45,7 @@ async function reply(
   // Longer names first: "@Ann Lee" doesn't mention Ann.
   const names = memberNames.toSorted((one, other) => other.length - one.length).map(RegExp.escape)
   const subject = text
-    .replace(new RegExp(`@(?:${names.join('|')}),?`, 'gi'), '')
+    .replace(new RegExp(`@(?:${names.join('|')})[,，:：]?`, 'gi'), '')
     .trim()
     .split('\n')[0]!
     .slice(0, 70)
