@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest'
 import { joinWorkspacePath, normalizeRootKey, slugifyGroupTitle } from '../methods/createTarnbotOrHub'
+import { ModelSelectionResolver } from '../models/modelSelectionResolver'
 import { readValue, reattachUnparsedData } from '../shapes/shapes'
+import { sampleThread } from '../testing/sampleThreads'
 import {
   createHubInput,
   createTarnbotInput,
   editTarnbotInput,
   modelPickOf,
   nextModelSelection,
+  selectionFrom,
   storedAgentConfigShape,
 } from './agentConfigRequestInputs'
 import { parseDocumentId } from './agentLibrary'
@@ -99,6 +102,35 @@ test('a new model selection keeps the earlier settings that still apply', () => 
   )
   expect(modelPickOf(modelSelection).modelSettings).toEqual({ effort: 'high', fast: 'true' })
 })
+
+test.each([
+  ['ready', {}, [], { provider: 'claudeAgent', model: 'default' }],
+  ['ready', { harness: 'claude', model: 'opus' }, [], { provider: 'claudeAgent', model: 'opus' }],
+  ['checking', {}, [], { provider: 'claudeAgent', model: 'default' }],
+  ['needsLogin', {}, [], { provider: 'claudeAgent', instanceId: 'claude_work', model: 'default' }],
+  [
+    'needsLogin',
+    { harness: 'claude', model: 'opus', modelSettings: { fast: 'true' } },
+    [],
+    { provider: 'claudeAgent', instanceId: 'claude_work', model: 'opus', options: { fast: true } },
+  ],
+  ['ready', {}, [modelSelection], modelSelection],
+])(
+  'if the default account is %s and the user picks %j, a new agent gets an account that can run it',
+  (state, pick, chatSelections, selection) => {
+    const provider = 'claudeAgent'
+    const providerStatuses = [
+      { provider, instanceId: provider, readiness: { state } },
+      { provider, instanceId: 'claude_work', readiness: { state: 'ready' } },
+      { provider: 'codex', instanceId: 'work', readiness: { state: 'ready' } },
+    ]
+    const threads = new Map(
+      chatSelections.map(modelSelection => ['chat', sampleThread({ id: 'chat', modelSelection })]),
+    )
+    const choices = new ModelSelectionResolver({ providerStatuses, threads }, { snapshot: () => null })
+    expect(selectionFrom({ choices }, pick)).toEqual(selection)
+  },
+)
 
 test.each([
   [undefined, undefined, '#9955ff'],

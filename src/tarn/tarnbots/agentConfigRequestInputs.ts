@@ -205,22 +205,25 @@ export function editTarnbotInput(
 
 /**
  * Returns the agent and model that the user picked. If the user picked none, returns the selection of the newest chat
- * on the computer.
+ * on the computer. Without an account in that selection, the agent's default account is used. If the user has signed out
+ * of it or turned it off, returns the account that new chats use instead.
  */
 export function selectionFrom(
   { choices }: Pick<ComputerClient, 'choices'>,
   { harness, model, modelSettings }: ModelPick,
 ): ModelSelection {
-  if (typeof harness !== 'string' || typeof model !== 'string') return choices.newestSelection()
-  const provider = providerOf(harness)
+  const selection: ModelSelection =
+    typeof harness === 'string' && typeof model === 'string'
+      ? { provider: providerOf(harness), model, ...optionsOf(modelSettings) }
+      : choices.newestSelection()
+  const { provider, instanceId } = selection
+  if (instanceId) return selection
   // A provider's default account has the provider's own id.
-  const account = choices.accountForModel(model, provider, provider)
-  return {
-    provider,
-    ...(account !== provider && { instanceId: account }),
-    model,
-    ...optionsOf(modelSettings),
-  }
+  const isDefaultUsable = choices.accountLanes(null).accounts.some(({ id }) => id === provider)
+  const usableAccount = isDefaultUsable ? provider : choices.selectedAccountFor(provider, null)
+  const account = choices.accountForModel(selection.model, provider, usableAccount ?? provider)
+  if (account === provider) return selection
+  return choices.resolveManagedModelSelection({ ...selection, instanceId: account })
 }
 
 /**
