@@ -262,6 +262,25 @@ test('after an emergency stop, a message in transit returns to the draft only if
     }
 })
 
+test('after an emergency stop, a message in transit to a group chat returns to the draft only if the computer has not received it', async () => {
+  chat = 'room:room-watch'
+  for (const [kind, isReceived] of [
+    ['unheard', false],
+    ['unanswered', true],
+  ] as const) {
+    // The phone makes three attempts by itself before it checks whether the message has arrived.
+    await desktop.injectFault('tarnbotRoom.send', { kind }, 3)
+    void say(kind)
+    await clock.advance(100)
+    await whileOffline(async () => setLastEmergencyStopAt(clock.now()))
+    const { entries } = await phone.now.command('tarnbot.room', { roomId: 'room-watch' })
+    const count = entries.filter(({ own, text }) => own && text === kind).length
+    expect([kind, count, draft(chat)]).toEqual([kind, isReceived ? 1 : 0, isReceived ? '' : kind])
+    setLastEmergencyStopAt(0)
+    phone.outgoing.drafts.clearDraft(draftKey(computerFingerprintOfScope(currentPairingScope()), chat))
+  }
+})
+
 test('messages written to a paused or archived agent are sent', async () => {
   const season = await coordinatorOf('hub-season')
   for (const [action, projectId, id] of [

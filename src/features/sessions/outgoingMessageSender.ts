@@ -14,11 +14,15 @@ import { MessageRefusedError } from '@/tarn/outgoing/outbox'
 import { messageIdsIn } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import type { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
-import { roomIdFromConversationId, roomIdFromQueueId } from '@/tarn/outgoing/roomMessages'
+import {
+  roomIdFromConversationId,
+  roomIdFromQueueId,
+  unshownRoomMessages,
+} from '@/tarn/outgoing/roomMessages'
 import type { AttachmentUploader } from '@/tarn/outgoing/uploads'
 import { wasEmergencyStoppedSince } from '@/tarn/stopping/lastEmergencyStopAt'
 import { tell } from '@/ui/dialogs/dialogQueue'
-import { estimateComputerTime } from '@/ui/time/computerClock'
+import { estimateComputerTime, toComputerTime } from '@/ui/time/computerClock'
 import { cacheSentImages } from './cacheSentImages'
 import { createDialogTitleFormatter, groupChatNames } from './chatDialogTitles'
 import { chatTitleFromMessage } from './createNewChatSummary'
@@ -172,18 +176,24 @@ function lastWrittenAt(
 
 /** Throws if the agent was stopped, paused or archived after the user last wrote in the chat. */
 async function expectNotStopped(services: SharedWorkspaceServices, message: OutgoingMessage) {
-  const { id, again, conversationId, createdAt } = message
   const failure = await stopReason(services, message, lastWrittenAt(services, message))
-  if (!failure) return
-  const params = { conversationId, messageId: id, saidAt: estimateComputerTime(createdAt) }
-  // On a retry, don't throw if an earlier attempt has arrived. For group chats, the computer can't tell whether it has,
-  // so never throw there.
-  if (
-    again &&
-    (roomIdFromConversationId(conversationId) || (await services.command('conversation.isThere', params)))
-  )
-    return
-  throw failure
+  // On a retry, don't throw if an earlier attempt has arrived.
+  if (failure && !(message.again && (await hasEarlierAttemptArrived(services, message)))) throw failure
+}
+
+async function hasEarlierAttemptArrived(
+  services: SharedWorkspaceServices,
+  message: OutgoingMessage,
+): Promise<boolean> {
+  const { id, conversationId, createdAt } = message
+  const roomId = roomIdFromConversationId(conversationId)
+  if (roomId === null) {
+    const params = { conversationId, messageId: id, saidAt: estimateComputerTime(createdAt) }
+    return services.command('conversation.isThere', params)
+  }
+  // The computer gives messages in group chats new ids, so look for the text there.
+  const { entries } = await services.command('tarnbot.room', { roomId })
+  return unshownRoomMessages(entries, [message], toComputerTime).length === 0
 }
 
 async function stopReason(
@@ -243,9 +253,9 @@ async function sendToRoom(
   { id, text, picked = [], attachments }: OutgoingMessage,
   beforeSend: () => Promise<void>,
 ): Promise<void> {
-  await beforeSend()
   const message = { roomId, text, picked: [...picked], attachments: toWire(attachments) }
   try {
+    await beforeSend()
     await command('tarnbot.room.send', message, id)
   } catch (failure) {
     if (await isDeletedRoomError(failure)) throw new ChatGoneError()

@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
+import { connectionLostError, RequestOutcomeUnknownError } from '../link/requestErrors'
+import { setLastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
 import type { RoomView } from '../tarnbots/chatRoomData'
 import { sampleActivity, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -40,6 +42,17 @@ test('uploads the files of a message only once, unless the upload failed or many
   for (let later = 0; later < 8; later++) await send(`later-${later}`)
   await send('one')
   expect(computer.uploads).toHaveLength(11)
+})
+
+test("doesn't send a message again after an emergency stop, nor claims that it wasn't sent", async () => {
+  computer.link.respond('tarnbotRoom.send', async () => {
+    await computer.clock.advance(1000)
+    setLastEmergencyStopAt(computer.clock.now())
+    throw connectionLostError()
+  })
+  await expect(send('one', [])).rejects.toBeInstanceOf(RequestOutcomeUnknownError)
+  setLastEmergencyStopAt(0)
+  expect(computer.link.requests).toHaveLength(1)
 })
 
 const members = ['ada', 'moth'].map(id => ({ id, name: id, threadId: id }))

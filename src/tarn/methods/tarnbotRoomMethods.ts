@@ -18,6 +18,7 @@ import {
 import { done, doneIf, type EmptyResponse, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import type { Thread, UploadedRef } from '../live/projectAndThreadRecords'
 import { id, list, record } from '../shapes/shapes'
+import { wasEmergencyStoppedSince } from '../stopping/lastEmergencyStopAt'
 import { stopRoomTurn, stopRoomTurns } from '../stopping/stopEverything'
 import {
   type PendingRoomQuestion,
@@ -152,10 +153,10 @@ export const tarnbotRoomsModule = {
         ...(picked.length > 0 && { picked }),
         ...(files.length > 0 && { attachments: files }),
       }
-      const isNotStopped = await waitForStops(computer, { requestedAt, isDraftRestored: true })
-      let attempts = 0
-      // Check only the first attempt. Later, the message may have arrived, so don't say that it wasn't sent.
-      const isWanted = () => attempts++ > 0 || isNotStopped()
+      await waitForStops(computer, { requestedAt, isDraftRestored: true })
+      // After an emergency stop, don't say that the message wasn't sent, because an earlier attempt may have arrived. The
+      // caller finds out before it sends the message again.
+      const isWanted = () => !wasEmergencyStoppedSince(requestedAt, computer.phone.clock.now())
       return computer.sendWithRetry('tarnbotRoom.send', message, done, { isWanted })
     },
 
