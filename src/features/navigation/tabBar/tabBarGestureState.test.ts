@@ -220,6 +220,18 @@ test('holding a slot opens its quick-jump panel, and a row can be chosen without
   expect(fingerBesidePanel.events.at(-1)).toBe('closeQuickJump')
 })
 
+test.each([
+  ["the tab's panel if the tab is selected", 2, ['openQuickJump 2']],
+  ["the menu if the tab isn't selected", 0, ['tick 3', 'openMenu']],
+])('a finger that slips from a tab to the last slot and stays there opens only %s', (_, selected, events) => {
+  const edge = (COMPUTER + MORE) / 2
+  const finger = new SimulatedFinger({ selected })
+    .down(edge - 2)
+    .slide(edge + 2, 30, 60)
+    .wait(1000)
+  expect(finger.events).toEqual(events)
+})
+
 test("a touch on the bar closes an open panel and doesn't count as a tap", () => {
   expect(new SimulatedFinger({ openPanel: 'quickJump' }).down(SPACE).wait(60).up().events).toEqual([
     'closeQuickJump',

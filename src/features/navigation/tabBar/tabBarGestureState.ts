@@ -326,6 +326,8 @@ function dragLens(
   if (slot !== gesture.slot) {
     gesture.slot = slot
     gesture.ticked = slot
+    // The "More" slot has no quick-jump panel. Holding it opens the menu.
+    if (slot === bar.tabCount) due.longPress = NEVER
     effects.push({ event: 'point', index: slot }, { event: 'tick', index: slot })
   }
   stretchLens(gesture, effects, at)
@@ -463,6 +465,9 @@ function runDueTimers(gesture: TabGesture, effects: TabBarEffect[], bar: TabBarS
   const { centers, spacing } = bar.geo
   if (due.longPress <= at) {
     due.longPress = NEVER
+    // The finger may have slipped to the "More" slot while the lens is still on its tab. Don't open the menu as well.
+    due.hold = NEVER
+    due.rest = NEVER
     gesture.mode = 'quickJump'
     gesture.openY = gesture.y0
     if (!bar.isAndroid) effects.push({ value: 'lift', to: 0, by: 120 }, { value: 'press', to: 0, by: 120 })
