@@ -53,9 +53,13 @@ export function hasUnsavedInputAt(pathname: string): boolean {
 
 export const hasUnsavedInput = (): boolean => unsavedForms.size > 0
 
-/** Calls `navigate`, which closes all other pages. If a form has unsaved input, the user has to agree first. */
-export async function confirmDiscardThen(navigate: () => void): Promise<void> {
+/**
+ * Calls `navigate`, which closes all other pages. If a form has unsaved input, the user has to agree first. Otherwise,
+ * calls `onDeclined`.
+ */
+export async function confirmDiscardThen(navigate: () => void, onDeclined?: () => void): Promise<void> {
   if (!hasUnsavedInput() || (await confirmDiscard())) navigate()
+  else onDeclined?.()
 }
 
 /**

@@ -7,7 +7,10 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const renderSpy = vi.hoisted(() => vi.fn())
 const navigate = vi.hoisted(() => vi.fn())
-vi.mock('expo-router', () => ({ router: { push: navigate, replace: navigate, dismissTo: navigate } }))
+vi.mock('expo-router', () => ({
+  router: { push: navigate, replace: navigate, dismissTo: navigate },
+  usePathname: () => '/tarnbot-create',
+}))
 vi.mock('expo-router/build/global-state/navigationRef', () => ({
   navigationRef: { getRootState: () => ({ routes: [] }) },
 }))
@@ -20,6 +23,9 @@ vi.mock('../useTabNeedsAttention', () => ({
 vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ top: 0, bottom: 0 }) }))
 vi.mock('@/features/shell/drawer/contentPane', () => ({ useContentWidth: () => 390 }))
 const { PersistentTabBar } = await import('./TabBar')
+const { rememberChatPath } = await import('../tabs/navigateToTab')
+const { useUnsavedInput } = await import('@/ui/forms/confirmDiscard')
+const { dismissActiveDialog, getActiveDialog } = await import('@/ui/dialogs/dialogQueue')
 
 test('a drag across the bar renders the bar once per slot entered, and once more at the end', async () => {
   // Fake timers, so that no touch becomes a long press on a slow machine.
@@ -62,4 +68,28 @@ test("opening another chat doesn't render the bar again, and the chat tab still 
   expect(renderSpy).toHaveBeenCalled()
   await act(async () => home.querySelector<HTMLElement>('[role="tab"]')!.click())
   expect(navigate).toHaveBeenLastCalledWith('/project/lamp/session/two')
+})
+
+function TabBarWithUnsavedInput() {
+  useUnsavedInput(true)
+  return <PersistentTabBar currentPath="/space" />
+}
+
+test('if the user keeps unsaved input instead of opening a tab, the highlight returns to the current tab', async () => {
+  vi.useRealTimers()
+  rememberChatPath('/')
+  const home = document.createElement('div')
+  const root = createRoot(home)
+  await act(async () => root.render(<TabBarWithUnsavedInput />))
+  const highlightPosition = () => home.querySelector<HTMLElement>('[style*="width: 94px"]')?.style.transform
+  expect(highlightPosition()).toBe('translateX(92px)')
+  const bar = home.querySelector('[role="tablist"]')!
+  const finger = { pointerId: 1, isPrimary: true, button: 0, clientX: 63, clientY: 30, bubbles: true }
+  await act(async () => bar.dispatchEvent(new PointerEvent('pointerdown', { ...finger, buttons: 1 })))
+  await act(async () => window.dispatchEvent(new PointerEvent('pointerup', { ...finger, buttons: 0 })))
+  expect(getActiveDialog()?.title).toBe('Discard your changes?')
+  await vi.waitFor(() => expect(highlightPosition()).toBe('translateX(4px)'))
+  await act(async () => dismissActiveDialog())
+  await vi.waitFor(() => expect(highlightPosition()).toBe('translateX(92px)'))
+  await act(async () => root.unmount())
 })

@@ -132,10 +132,11 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
     navigateToTab(getPath(), place.id)
   })
   const rejectedTabCount = useSharedValue(0)
+  const rejectTab = () => rejectedTabCount.set(rejectedTabCount.get() + 1)
   const onBarEvent = useStableCallback((event: TabGestureEventName, index: number) => {
     const tab = tabs[index]
     if (event.startsWith('choose') && wasLastTouchRejected()) {
-      if (event === 'chooseTab') rejectedTabCount.set(rejectedTabCount.get() + 1)
+      if (event === 'chooseTab') rejectTab()
       return
     }
     if (event === 'point') setPointedSlot(index)
@@ -149,7 +150,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
     else if (event === 'closeQuickJump') quickJump.close()
     else if (event === 'chooseTab' && tab) {
       startTabProbe(`tab->${tab}`)
-      navigateToTab(getPath(), tab)
+      navigateToTab(getPath(), tab, rejectTab)
     }
   })
 

@@ -34,13 +34,14 @@ export const doesTabOpenNewChat = (currentPath: string, tab: TabId) =>
 /** Cancels a navigation that hasn't reached the router yet and hides the page that is already displayed for it. */
 let cancelPendingNavigation: (() => void) | null = null
 
-export function navigateToTab(currentPath: string, tab: TabId): void {
+/** `onDeclined` is called if the user stays on the current page to keep unsaved input. */
+export function navigateToTab(currentPath: string, tab: TabId, onDeclined?: () => void): void {
   const from = currentPath || NEW_CHAT_PATH
   cancelPendingNavigation?.()
   if (routeForTab(tab) === from) return
   const to = pathForTab(tab, from)
   dismissSearchKeyboard()
-  if (to === NEW_CHAT_PATH) void confirmDiscardThen(startNavigation)
+  if (to === NEW_CHAT_PATH) void confirmDiscardThen(startNavigation, onDeclined)
   else startNavigation()
 
   function startNavigation() {
