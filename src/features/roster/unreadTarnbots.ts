@@ -1,5 +1,5 @@
-// Which Tarnbots have written something new since the user last looked. The phone decides this by comparing each
-// Tarnbot's last message with the last one that was seen.
+// Which Tarnbots have written something new, or have stopped without a reply, since the user last looked. The phone
+// decides this by comparing each Tarnbot's last message with the last one that was seen.
 import { useEffect, useMemo } from 'react'
 import { computerStores } from '@/features/connection/connectionDependencies'
 import { useComputerId } from '@/features/connection/useConnection'
