@@ -1,5 +1,5 @@
 // Lets the user choose what agents in new chats may do without asking.
-import { accessMode, accessModes } from '@/features/sessions/choice/agentAccessModes'
+import { accessMode, accessModes, DEFAULT_ACCESS } from '@/features/sessions/choice/agentAccessModes'
 import { useDefaultModels, useDefaultRuntimeMode } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'
 import type { RuntimePermissionMode } from '@/tarn/agentProviders'
@@ -25,6 +25,7 @@ export function PermissionSettingsScreen() {
         <SettingsChoiceRow
           icon="computer"
           label={t('Use computer default')}
+          hint={accessMode(DEFAULT_ACCESS, language).label}
           selected={!current}
           onPress={() => choose(null)}
         />
