@@ -134,6 +134,19 @@ describe('the model selection of a command', () => {
     })
   })
 
+  test.each([
+    ['ready', 'gpt-6-luna', { instanceId: 'codex_2', model: 'gpt-6-luna', options: { fast: true } }],
+    ['checking', 'gpt-6-luna', { instanceId: 'codex_2', model: 'gpt-6-luna', options: { fast: true } }],
+    ['needsLogin', 'gpt-6-luna', { instanceId: 'codex', model: 'gpt-6-luna', options: { fast: true } }],
+    ['needsLogin', 'gone', { instanceId: 'codex', model: 'gpt-6.2-astra' }],
+  ])('uses an account that works if that of the latest chat is %s and ran %s', (state, ran, expected) => {
+    const selection = { provider: 'codex', instanceId: 'codex_2', model: ran, options: { fast: true } }
+    threads = [sampleThread({ modelSelection: selection })]
+    statuses = [ready('codex'), ready('codex', 'codex_2', { readiness: { state } })]
+    lists = [listOf('codex', 'codex', model('gpt-6.2-astra'), model('gpt-6-luna'))]
+    expect(chosen({}, null)).toEqual({ provider: 'codex', ...expected })
+  })
+
   test('uses an account of the picked agent', () => {
     project = sampleProject({
       defaultModelSelection: { provider: 'claudeAgent', model: 'x', instanceId: 'claude_2' },

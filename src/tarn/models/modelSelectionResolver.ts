@@ -101,16 +101,33 @@ export class ModelSelectionResolver {
     const ready = statuses.filter(isProviderReady).map(({ provider }) => provider)
     const usable = [...ready, ...statuses.filter(isProviderBeingChecked).map(({ provider }) => provider)]
     const defaultSelections = ready.map((provider): ModelSelection => ({ provider, model: DEFAULT_MODEL }))
-    const bestSelection =
+    const bestSelection = this.withoutSignedOutAccount(
       [...candidates, ...defaultSelections].find(({ provider }) => usable.includes(provider)) ??
-      candidates[0] ??
-      FALLBACK_SELECTION
+        candidates[0] ??
+        FALLBACK_SELECTION,
+    )
     const enabledIds = this.enabledModelIdsFor(bestSelection.provider, bestSelection.instanceId)
     if (bestSelection.model !== DEFAULT_MODEL || !enabledIds?.[0] || enabledIds.includes(bestSelection.model))
       return bestSelection
     const lists = this.models.snapshot()?.byInstance
     const defaultModel = lists?.get(bestSelection.instanceId ?? bestSelection.provider)?.defaultModel
     return { ...bestSelection, model: enabledIds.find(model => model === defaultModel) ?? enabledIds[0] }
+  }
+
+  /**
+   * Returns the selection without its account if the user has signed out of that account, removed it or turned it off,
+   * and another one can be used. If the other account doesn't offer the model, also replaces the model with "default".
+   */
+  private withoutSignedOutAccount(selection: ModelSelection): ModelSelection {
+    const { instanceId, ...withoutAccount } = selection
+    const { provider, model } = selection
+    const selected = this.selectedAccountFor(provider, null)
+    if (!instanceId || !selected || this.accountLanes(null).accounts.some(({ id }) => id === instanceId))
+      return selection
+    const offeredIds = upToDateModelIds(this.models.snapshot()?.byInstance.get(selected))
+    const isOffered =
+      offeredIds.length === 0 || offeredIds.includes(model) || isTarnManagedAccountId(selected)
+    return isOffered ? withoutAccount : { provider, model: DEFAULT_MODEL }
   }
 
   latestThread(projectId: string): Thread | undefined {

@@ -115,6 +115,12 @@ test.each([
     { provider: 'claudeAgent', instanceId: 'claude_work', model: 'opus', options: { fast: true } },
   ],
   ['ready', {}, [modelSelection], modelSelection],
+  [
+    'needsLogin',
+    {},
+    [{ provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'opus' }],
+    { provider: 'claudeAgent', instanceId: 'claude_work', model: 'opus' },
+  ],
 ])(
   'if the default account is %s and the user picks %j, a new agent gets an account that can run it',
   (state, pick, chatSelections, selection) => {
