@@ -272,13 +272,36 @@ test('after an emergency stop, a message in transit to a group chat returns to t
     await desktop.injectFault('tarnbotRoom.send', { kind }, 3)
     void say(kind)
     await clock.advance(100)
-    await whileOffline(async () => setLastEmergencyStopAt(clock.now()))
+    let attempts = 0
+    await whileOffline(async () => {
+      setLastEmergencyStopAt(clock.now())
+      attempts = (await desktop.receivedRequests(kind)).length
+    })
+    expect(await desktop.receivedRequests(kind)).toHaveLength(attempts)
     const { entries } = await phone.now.command('tarnbot.room', { roomId: 'room-watch' })
     const count = entries.filter(({ own, text }) => own && text === kind).length
     expect([kind, count, draft(chat)]).toEqual([kind, isReceived ? 1 : 0, isReceived ? '' : kind])
     setLastEmergencyStopAt(0)
     phone.outgoing.drafts.clearDraft(draftKey(computerFingerprintOfScope(currentPairingScope()), chat))
   }
+})
+
+test('a message to a group chat that is cancelled in transit returns to the draft only if the computer has not received it', async () => {
+  chat = 'room:room-watch'
+  for (const [kind, expectedDraft] of [
+    ['unheard', 'unheard'],
+    ['unanswered', ''],
+  ] as const) {
+    await desktop.injectFault('tarnbotRoom.send', { kind }, 3)
+    void say(kind)
+    await clock.advance(100)
+    await whileOffline(async () => {
+      for (const { id } of phone.outgoing.outbox.messages.all()) phone.outgoing.outbox.cancelOutgoing(id)
+    })
+    expect([kind, draft(chat)]).toEqual([kind, expectedDraft])
+    phone.outgoing.drafts.clearDraft(draftKey(computerFingerprintOfScope(currentPairingScope()), chat))
+  }
+  expect(getActiveDialog()?.message).toContain('your computer had already received it')
 })
 
 test('messages written to a paused or archived agent are sent', async () => {

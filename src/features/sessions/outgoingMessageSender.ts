@@ -73,7 +73,7 @@ export function createOutgoingMessageSender(
       if (conversationId === NEW_TODO_FIELD_ID)
         return addTodo(connection.value().command, message, claimMessage)
       if (start) chatNames.set(conversationId, chatTitleFromMessage(message))
-      const beforeSend = () => claimMessage().then(() => expectNotStopped(services, message))
+      const beforeSend = () => claimMessage().then(() => shouldSend(services, message))
       cacheSentImages(connection.value().deviceKey, attachments, outgoing.files)
       const roomId = roomIdFromConversationId(conversationId)
       if (roomId !== null) return sendToRoom(connection.value().command, roomId, message, beforeSend)
@@ -112,13 +112,11 @@ export function createOutgoingMessageSender(
     },
     hasArrived: ({ id, conversationId }) =>
       messageIdsIn(conversations.getState(conversationId).turns ?? []).has(id),
-    async isOnComputer({ id, conversationId, start, createdAt }) {
-      // Return false for a group chat, because the computer can't tell whether it has a message there.
-      if (roomIdFromConversationId(conversationId) !== null) return false
+    async isOnComputer(message) {
+      const { id, conversationId, start } = message
       if (conversationId === NEW_TODO_FIELD_ID)
         return (await services.command('todos.list', {})).todos.some(todo => todo.id === id)
-      const sentMessage = { messageId: id, saidAt: estimateComputerTime(createdAt) }
-      if (await services.command('conversation.isThere', { conversationId, ...sentMessage })) return true
+      if (await hasEarlierAttemptArrived(services, message)) return true
       // The chat exists without its first message, so it was created only for this message.
       if (start && (await services.command('conversation.isThere', { conversationId })))
         await services.command('session.delete', { conversationId, seen: { saidAt: 0 } })
@@ -174,11 +172,16 @@ function lastWrittenAt(
   return Math.max(createdAt, ...creationTimes)
 }
 
-/** Throws if the agent was stopped, paused or archived after the user last wrote in the chat. */
-async function expectNotStopped(services: SharedWorkspaceServices, message: OutgoingMessage) {
+/**
+ * Throws if the agent was stopped, paused or archived after the user last wrote in the chat, unless an earlier attempt
+ * to send the message has arrived. Returns false in this case, because the message must not be sent again. Only group
+ * chats need this result: for other chats, every retry checks whether the message has arrived.
+ */
+async function shouldSend(services: SharedWorkspaceServices, message: OutgoingMessage): Promise<boolean> {
   const failure = await stopReason(services, message, lastWrittenAt(services, message))
-  // On a retry, don't throw if an earlier attempt has arrived.
-  if (failure && !(message.again && (await hasEarlierAttemptArrived(services, message)))) throw failure
+  if (!failure) return true
+  if (message.again && (await hasEarlierAttemptArrived(services, message))) return false
+  throw failure
 }
 
 async function hasEarlierAttemptArrived(
@@ -237,26 +240,25 @@ function refusalTitle(refusal: unknown, chatName?: string): string {
 async function addTodo(
   command: RunCommand,
   { id, text }: OutgoingMessage,
-  beforeSend: () => Promise<void>,
+  beforeSend: () => Promise<unknown>,
 ): Promise<void> {
   await beforeSend()
   await command('todos.add', { title: text }, id)
 }
 
 /**
- * Sends a message to a group chat. The computer ignores a second message with the same id, so there is no need to ask
- * whether an earlier attempt has arrived.
+ * Sends a message to a group chat. The computer ignores a second message with the same id, so unless agents were
+ * stopped, there is no need to ask whether an earlier attempt has arrived.
  */
 async function sendToRoom(
   command: RunCommand,
   roomId: string,
   { id, text, picked = [], attachments }: OutgoingMessage,
-  beforeSend: () => Promise<void>,
+  beforeSend: () => Promise<boolean>,
 ): Promise<void> {
   const message = { roomId, text, picked: [...picked], attachments: toWire(attachments) }
   try {
-    await beforeSend()
-    await command('tarnbot.room.send', message, id)
+    if (await beforeSend()) await command('tarnbot.room.send', message, id)
   } catch (failure) {
     if (await isDeletedRoomError(failure)) throw new ChatGoneError()
     const { ROOM_ERRORS, roomErrorCode } = await import('@/tarn/tarnbots/roomErrors')

@@ -88,7 +88,7 @@ export interface ConversationOperations {
     text: string,
     attachments: readonly Attachment[],
     options: SendMessageOptions,
-    beforeSend: () => Promise<void>,
+    beforeSend: () => Promise<unknown>,
   ): Promise<void>
   /** An empty project id starts a chat without a project. */
   startSession(
@@ -96,7 +96,7 @@ export interface ConversationOperations {
     text: string,
     options: StartSessionOptions,
     attachments: readonly Attachment[],
-    beforeSend: () => Promise<void>,
+    beforeSend: () => Promise<unknown>,
   ): Promise<void>
   stop(conversationId: string): Promise<void>
   /** `prompt` is the question that the user saw. */
