@@ -18,6 +18,15 @@ test('every script is triggered by each of its words and is listed in the README
   }
 })
 
+test.each([
+  ['> [Board] “Where the buoys lie” (page:page-plan)\n\nAdd the ferries', 'edits a page'],
+  ['Create an image (aspect ratio 1:1): A dashboard', 'creates a picture'],
+  ['> 灯塔\n\n画一张图：时间线', 'creates a picture'],
+  ['Edit this image: add a flowchart', 'creates a picture'],
+])('the message %j starts the script that %s', (text, description) => {
+  expect(findScriptedReply(text).description).toContain(description)
+})
+
 test('every script reaches its intended end once the user has answered all of its requests', async () => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const [sample] = await desktop.threads()

@@ -29,8 +29,10 @@ const triggerPatterns = scriptedReplies.flatMap(script =>
   })),
 )
 
-/** Returns the script whose trigger matches the text, or the first script of `scriptedTextReplies` if none does. */
+/** Returns the script that matches the text, or the first script of `scriptedTextReplies` if none does. */
 export function findScriptedReply(messageText: string): ScriptedReply {
+  const requestedScript = scriptedReplies.find(script => script.appMessagePattern?.test(messageText))
+  if (requestedScript) return requestedScript
   const normalizedText = messageText.toLowerCase().replaceAll('’', "'")
   const matches = triggerPatterns.filter(candidate => candidate.pattern.test(normalizedText))
   return matches.sort((one, other) => other.length - one.length)[0]?.script ?? scriptedTextReplies[0]!

@@ -50,6 +50,7 @@ export const scriptedRepliesThatEditPages: readonly ScriptedReply[] = [
   },
   {
     triggers: ['page:'],
+    appMessagePattern: PAGE_REFERENCE,
     description:
       'edits a page when you use “Ask Tarn to edit” there; if you write “suggest”, it only proposes the edit',
     async run(turn) {

@@ -8,6 +8,9 @@ import { editAttachedPicture } from './editAttachedPicture.ts'
 export const scriptedRepliesWithCards: readonly ScriptedReply[] = [
   {
     triggers: ['draw', 'image', 'picture', '图片', '这张图', '画'],
+    // "Create image" in the message field, and edits of a picture. A quote may precede the request.
+    appMessagePattern:
+      /^(?:Create an image|Edit this image|Edit the first image|画一张图|请修改这张图片|请结合第二张蒙版图).*?[:：]/m,
     description: 'creates a picture, or edits the one you attach',
     async run(turn) {
       const toolCallId = randomUUID()
