@@ -23,6 +23,8 @@ test.each([
   ['Create an image (aspect ratio 1:1): A dashboard', 'creates a picture'],
   ['> 灯塔\n\n画一张图：时间线', 'creates a picture'],
   ['Edit this image: add a flowchart', 'creates a picture'],
+  ['Only notify me when new crash or urgent error reports appear.', 'what a scheduled task does'],
+  ['排查最近 24 小时内的异常日志、失败任务或性能退化', 'what a scheduled task does'],
 ])('the message %j starts the script that %s', (text, description) => {
   expect(findScriptedReply(text).description).toContain(description)
 })

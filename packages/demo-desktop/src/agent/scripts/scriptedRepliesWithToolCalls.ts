@@ -16,7 +16,10 @@ const websiteFiles = [
   ['site/style.css', sampleWebsiteCss],
 ] as const
 
-/** Replies of the sample's scheduled tasks, in pairs: a phrase from the task's prompt, and the reply to it. */
+/**
+ * Replies of scheduled tasks, in pairs: a phrase from the task's prompt, and the reply to it. The last two belong to the
+ * app's templates, which mention failures but shouldn't fail.
+ */
 const scheduledTaskReplies = [
   [
     'night log',
@@ -24,6 +27,8 @@ const scheduledTaskReplies = [
   ],
   ['ships are expected', 'Two ships today: the ferry at 14:10 and a freighter after dark.'],
   ['what is new', 'One new paper on the desk: the harbour master wants a reply by Friday.'],
+  ['crash or urgent error', 'No new error reports. The lamp and the fog horn work.'],
+  ['失败任务', '一切正常：过去 24 小时内没有异常。'],
 ] as const
 
 export const scriptedRepliesWithToolCalls: readonly ScriptedReply[] = [
