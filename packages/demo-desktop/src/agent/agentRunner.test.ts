@@ -101,6 +101,23 @@ test('while a turn is running, messages can steer it or wait in a queue, and the
   })
 })
 
+test.each([
+  ['closed in winter', 'Closed in winter'],
+  ['建议加一段：可以带狗。', '加一段：可以带狗。'],
+])('the request %j adds text to a page that was written in the editor', async (request, addedText) => {
+  await start()
+  const pageId = 'page-visitors'
+  await send(`[Document] “Questions that visitors ask” (page:${pageId})\n${request}`)
+  await desktop.advance(10_000)
+  for (const { id } of (await phone.request('pages.drafts', { pageId })).drafts) {
+    const resolution = { op: 'resolve', action: 'accept', draftIds: [id] }
+    await phone.request('pages.draftsMutate', { pageId, ...resolution })
+  }
+  const { content } = await phone.request('pages.read', { pageId })
+  expect(content).toMatch(/^## How far can it be seen\?/)
+  expect(content).toMatch(new RegExp(`no lift\n\n${addedText}$`))
+})
+
 test("a thread that is deleted while its agent is working doesn't come back to the lists", async () => {
   await start()
   const shell = phone.subscribe('orchestration.subscribeShell')

@@ -14,6 +14,7 @@ import { RequestError } from '../service/requestError.ts'
 import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
 import {
   applyDraftEdits,
+  pageMarkdown,
   pageTextToEditorJson,
   SPACE_PAGE_KINDS,
   type SpacePageDraft,
@@ -176,7 +177,7 @@ export function spaceEndpoints(workspace: DesktopWorkspace): ApiEndpoints {
       throw new RequestError('This suggestion is no longer open.', { code: 'NOT_FOUND' })
     if (payload.revision !== undefined && payload.revision !== page.revision) throw revisionConflictError()
     if (action === 'accept') {
-      const content = chosen.reduce((text, { ops }) => applyDraftEdits(text, ops), pageContent.content)
+      const content = chosen.reduce((text, { ops }) => applyDraftEdits(text, ops), pageMarkdown(pageContent))
       space.addPageRevision(page.id, { author: 'agent', operation: 'update', held: { content } })
     }
     const status: SpacePageDraft['status'] = action === 'accept' ? 'accepted' : 'discarded'

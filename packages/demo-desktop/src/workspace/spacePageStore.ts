@@ -1,6 +1,7 @@
 // The user's space on this desktop: pages, apps, and files that chats have created. Phones change it through requests,
 // and agents while they work.
 import { randomUUID } from 'node:crypto'
+import { parsePageRichContent } from '@tarn/shared/pageRichContent'
 import type { DesktopStateStorage, PersistentStateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 
@@ -188,6 +189,10 @@ export class SpacePageStore {
     return this.currentState.pages.find(({ page }) => page.spaceId === spaceId && page.id === page.rootPageId)
   }
 }
+
+/** Returns the text of a page, to which agents add theirs. Pages from the editor may only have `richContent`. */
+export const pageMarkdown = ({ content, richContent }: SpacePageContent): string =>
+  content.trim() || !richContent ? content : parsePageRichContent(richContent).content
 
 /** Converts text to the editor's format, in which every block has an id. Drafts refer to blocks by these ids. */
 export const pageTextToEditorJson = (pageText: string): string =>

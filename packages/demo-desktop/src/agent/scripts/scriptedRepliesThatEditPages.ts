@@ -1,5 +1,10 @@
 // Scripts that create and edit pages in the user's space.
-import type { PageBlockEdit, SpacePageContent, StoredSpacePage } from '../../workspace/spacePageStore.ts'
+import {
+  type PageBlockEdit,
+  pageMarkdown,
+  type SpacePageContent,
+  type StoredSpacePage,
+} from '../../workspace/spacePageStore.ts'
 import type { AgentTurn } from '../agentTurn.ts'
 import type { ScriptedReply } from '../scriptedReply.ts'
 
@@ -11,7 +16,7 @@ function editContent(
   request: string,
 ): Partial<SpacePageContent> | null {
   const sentence = request.charAt(0).toUpperCase() + request.slice(1)
-  if (page.kind === 'page') return { content: `${pageContent.content.trimEnd()}\n\n${sentence}` }
+  if (page.kind === 'page') return { content: `${pageMarkdown(pageContent).trimEnd()}\n\n${sentence}` }
   const data = JSON.parse(pageContent.data ?? 'null')
   if (page.kind === 'slides' && Array.isArray(data?.slides))
     return { data: JSON.stringify({ ...data, slides: [...data.slides, { title: sentence }] }) }
@@ -67,7 +72,7 @@ export const scriptedRepliesThatEditPages: readonly ScriptedReply[] = [
         turn,
         'read_page',
         { pageId: id },
-        storedPage.held.content || 'A page with data.',
+        pageMarkdown(storedPage.held) || 'A page with data.',
       )
       // 7 is the length of "(page:" and ")".
       const request = text.slice(text.indexOf(`(page:${id})`) + id.length + 7).trim()
@@ -77,7 +82,7 @@ export const scriptedRepliesThatEditPages: readonly ScriptedReply[] = [
       }
       if (page.kind === 'page' && /\bsuggest|建议/i.test(request)) {
         const ops: PageBlockEdit[] = [
-          { kind: 'insert', markdown: request.replace(/^.*?(?:suggest|建议)\W*/is, '') },
+          { kind: 'insert', markdown: request.replace(/^.*?(?:suggest|建议)[^\p{L}\p{N}]*/isu, '') },
         ]
         const draft = {
           id: `draft-${turn.id}`,
