@@ -118,6 +118,21 @@ test.each([
   expect(content).toMatch(new RegExp(`no lift\n\n${addedText}$`))
 })
 
+test('running the tests again reports no edit that changes nothing', async () => {
+  await start()
+  for (let run = 1; run <= 2; run++) {
+    await send('run the tests')
+    await desktop.advance(30_000)
+  }
+  const edits = (await thread()).activities.filter(
+    ({ kind, payload }) =>
+      kind === 'tool.completed' &&
+      payload.itemType === 'file_change' &&
+      JSON.stringify(payload).includes('src/tides.ts'),
+  )
+  expect(edits).toHaveLength(1)
+})
+
 test("a thread that is deleted while its agent is working doesn't come back to the lists", async () => {
   await start()
   const shell = phone.subscribe('orchestration.subscribeShell')

@@ -184,7 +184,10 @@ export class AgentTurn {
     this.addThreadActivity('tool.completed', report.summary, report.completed)
   }
 
-  /** Edits a file. `editText` gets the current text ("" for a new file) and returns the new text. */
+  /**
+   * Edits a file. `editText` gets the current text ("" for a new file) and returns the new text. Does nothing if both are
+   * equal.
+   */
   async editFile(
     path: string,
     editText: (text: string) => string,
@@ -192,7 +195,9 @@ export class AgentTurn {
   ): Promise<void> {
     const file = `${this.cwd}/${path}`
     const before = this.dependencies.disk.isFile(file) ? this.dependencies.disk.readText(file) : ''
-    await this.simulateToolCall({ do: 'edit', path, before, after: editText(before) }, simulatedDurationMs)
+    const after = editText(before)
+    if (after !== before)
+      await this.simulateToolCall({ do: 'edit', path, before, after }, simulatedDurationMs)
   }
 
   /** Records one line of the agent's reasoning, like the updates that real agents send while they work. */
