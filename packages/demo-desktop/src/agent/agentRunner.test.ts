@@ -118,6 +118,22 @@ test.each([
   expect(content).toMatch(new RegExp(`no lift\n\n${addedText}$`))
 })
 
+test('a background task ends when its turn is stopped, and a message that tries to steer that turn is answered next', async () => {
+  await start()
+  const lastTaskStatus = async () =>
+    (await thread()).activities.findLast(({ kind }) => kind === 'task.completed')?.payload.status
+  await send('background task')
+  await desktop.advance(5_000)
+  await send('rest after 2 s', { dispatchMode: 'steer' })
+  await desktop.advance(1_000)
+  expect(await lastTaskStatus()).toBe('stopped')
+
+  await phone.command('thread.turn.interrupt', { threadId, requestedBy: 'user' })
+  await send('which model is this?', { dispatchMode: 'steer' })
+  await desktop.advance(10_000)
+  expect(await lastReply()).toContain('This chat uses')
+})
+
 test('running the tests again reports no edit that changes nothing', async () => {
   await start()
   for (let run = 1; run <= 2; run++) {

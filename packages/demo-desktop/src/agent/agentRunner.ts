@@ -63,7 +63,7 @@ export class AgentRunner {
 
   /**
    * Sends a user message to the thread's agent. While a turn is running, the message either steers that turn or waits
-   * until it ends.
+   * until it ends. A turn that is stopping can't be steered.
    */
   send(
     threadStore: ThreadStore,
@@ -79,6 +79,7 @@ export class AgentRunner {
     const previousAt = Date.parse(threadStore.current.latestUserMessageAt ?? '')
     const isSameMoment = Math.abs(Date.parse(sentAt) - previousAt) < 20
     const createdAt = isSameMoment ? new Date(previousAt + 1).toISOString() : sentAt
+    const steersTurn = steer && agent.turn !== null && !agent.turn.isStopped
     threadStore.record({
       type: 'thread.message-sent',
       payload: {
@@ -87,7 +88,7 @@ export class AgentRunner {
         ...content,
         turnId: null,
         streaming: false,
-        ...(agent.turn && { dispatchMode: steer ? 'steer' : 'queue', startsNewTurn: !steer }),
+        ...(agent.turn && { dispatchMode: steersTurn ? 'steer' : 'queue', startsNewTurn: !steersTurn }),
         createdAt,
         updatedAt: createdAt,
       },
@@ -95,7 +96,7 @@ export class AgentRunner {
     const { text, attachments, mentions } = message
     const prompt: AgentPrompt = { text, attachments, ...(mentions && { mentions }), ...options }
     if (!agent.turn) void this.runTurn(threadStore, agent, prompt)
-    else if (steer) agent.turn.steerWithPrompt(prompt)
+    else if (steersTurn) agent.turn.steerWithPrompt(prompt)
     else agent.queue.push(prompt)
   }
 

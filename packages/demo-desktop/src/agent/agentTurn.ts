@@ -88,7 +88,8 @@ export class AgentTurn {
   prompt: AgentPrompt
   /** Set if the message may not have reached the agent ("uncertain") or didn't reach it ("dead"). */
   deliveryProblem: 'uncertain' | 'dead' | null = null
-  private isStopped = false
+  /** Whether the turn was told to stop. It may still need a while to end. */
+  isStopped = false
   private isSkippingWaits = false
   private wake: (() => void) | null = null
   private steeringPrompt: AgentPrompt | null = null
@@ -225,9 +226,15 @@ export class AgentTurn {
       status = 'stopped'
       this.wake?.()
     })
-    await this.wait(simulatedDurationMs)
-    this.stopTaskCallbacks.delete(taskId)
-    this.addThreadActivity('task.completed', description, { taskId, status, description })
+    try {
+      await this.wait(simulatedDurationMs)
+    } catch (error) {
+      status = 'stopped'
+      throw error
+    } finally {
+      this.stopTaskCallbacks.delete(taskId)
+      this.addThreadActivity('task.completed', description, { taskId, status, description })
+    }
     return status
   }
 
