@@ -134,6 +134,17 @@ test('a background task ends when its turn is stopped, and a message that tries 
   expect(await lastReply()).toContain('This chat uses')
 })
 
+test('a message that was lost no longer counts as lost once the agent works on the next one', async () => {
+  await start()
+  const deliveryProblems = () => phone.request('orchestration.listProviderDeliveryBlockers', { threadId })
+  await send('never arrive')
+  await desktop.advance(1_000)
+  expect(await deliveryProblems()).toEqual([{ state: 'uncertain' }])
+  await send('stall', { dispatchMode: 'steer' })
+  await desktop.advance(1_000)
+  expect(await deliveryProblems()).toEqual([])
+})
+
 test('running the tests again reports no edit that changes nothing', async () => {
   await start()
   for (let run = 1; run <= 2; run++) {

@@ -241,6 +241,7 @@ export class AgentRunner {
         if (!(error instanceof SupersededByPromptError)) throw error
         turn.endStreamedMessage()
         turn.prompt = error.prompt
+        turn.deliveryProblem = null
       }
     }
   }
