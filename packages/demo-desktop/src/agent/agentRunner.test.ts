@@ -160,6 +160,17 @@ test('running the tests again reports no edit that changes nothing', async () =>
   expect(edits).toHaveLength(1)
 })
 
+test('a worker is reported as finished once it has finished', async () => {
+  await start()
+  await send('delegate')
+  const findReport = async () =>
+    (await thread()).activities.find(({ kind }) => kind === 'tarn.worker.settled')
+  let report = await findReport()
+  for (; !report; report = await findReport()) await desktop.advance(500)
+  const worker = report.payload.thread as { threadId: string }
+  expect((await desktop.thread(worker.threadId))?.latestTurn?.state).toBe('completed')
+})
+
 test("a thread that is deleted while its agent is working doesn't come back to the lists", async () => {
   await start()
   const shell = phone.subscribe('orchestration.subscribeShell')

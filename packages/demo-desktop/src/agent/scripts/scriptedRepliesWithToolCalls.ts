@@ -11,6 +11,15 @@ async function readLampFile(turn: AgentTurn): Promise<void> {
   await turn.simulateToolCall({ do: 'read', path: 'src/lamp.ts', content })
 }
 
+/** Waits until a worker's turn has ended. Resolves to false if the worker was stopped or deleted. */
+async function waitForWorker(turn: AgentTurn, threadId: string): Promise<boolean> {
+  for (;;) {
+    await turn.wait(500)
+    const worker = turn.dependencies.workspace.findThreadStore(threadId)?.current
+    if (!worker || worker.latestTurn?.completedAt) return worker?.latestTurn?.state === 'completed'
+  }
+}
+
 const websiteFiles = [
   ['site/index.html', sampleWebsiteHtml],
   ['site/style.css', sampleWebsiteCss],
@@ -178,12 +187,13 @@ export const scriptedRepliesWithToolCalls: readonly ScriptedReply[] = [
       await turn.streamMessage(
         `I started two chats for this: ${threads.map(each => `[${each.title}](tarn://thread/${each.threadId})`).join(' and ')}.`,
       )
-      await turn.wait(6000)
-      turn.addThreadActivity('tarn.worker.settled', 'A worker finished', {
+      const { threadId, title } = threads[0]!
+      const hasFinished = await waitForWorker(turn, threadId)
+      turn.addThreadActivity('tarn.worker.settled', hasFinished ? 'A worker finished' : 'A worker stopped', {
         source: 'worker_monitor',
-        eventType: 'thread.turn-diff-completed',
-        phrase: 'finished',
-        thread: { threadId: threads[0]!.threadId, title: threads[0]!.title, outcome: 'completed' },
+        eventType: hasFinished ? 'thread.turn-diff-completed' : 'worker.stopped',
+        phrase: hasFinished ? 'finished' : 'stopped',
+        thread: { threadId, title, outcome: hasFinished ? 'completed' : 'stopped' },
         actions: ['open'],
       })
     },
