@@ -205,6 +205,33 @@ test('editing a message removes everything after it, and a fork copies the messa
   expect((await desktop.thread('fork'))?.messages).toHaveLength(2)
 })
 
+test('editing a queued message, or forking before it, keeps the complete reply to the message before it', async () => {
+  await start()
+  const before = (await thread()).messages.length
+  await send('run the tests')
+  await desktop.advance(2_500)
+  const queued = await send('which model is this?')
+  await desktop.advance(1_000)
+  await send('ask me something')
+  await desktop.advance(30_000)
+  const { messages, activities, projectId, title, modelSelection } = await thread()
+  const isOfFirstTurn = ({ turnId }: { turnId: string | null }) => turnId === messages[before + 1]!.turnId
+  const firstReplies = messages.filter(isOfFirstTurn)
+  expect(messages.indexOf(firstReplies.at(-1)!)).toBeGreaterThan(
+    messages.findIndex(({ id }) => id === queued),
+  )
+
+  const fork = { threadId: 'fork', sourceThreadId: threadId, projectId, title, modelSelection }
+  await phone.command('thread.fork.create', { ...fork, throughMessageId: firstReplies.at(-1)!.id })
+  await phone.command('thread.message.edit-and-resend', { threadId, messageId: queued, text: 'stall' })
+  const chats = [(await desktop.thread('fork'))!, await thread()]
+  for (const chat of chats) {
+    expect(chat.messages.slice(before + 1, before + 1 + firstReplies.length)).toEqual(firstReplies)
+    expect(chat.activities.filter(isOfFirstTurn)).toEqual(activities.filter(isOfFirstTurn))
+  }
+  expect(chats.map(chat => chat.messages.length - before - 1 - firstReplies.length)).toEqual([0, 1])
+})
+
 test('a command that is sent again is applied only once, even after a restart', async () => {
   await start()
   const commandId = randomUUID()

@@ -94,7 +94,7 @@ export class AgentRunner {
       },
     })
     const { text, attachments, mentions } = message
-    const prompt: AgentPrompt = { text, attachments, ...(mentions && { mentions }), ...options }
+    const prompt: AgentPrompt = { messageId, text, attachments, ...(mentions && { mentions }), ...options }
     if (!agent.turn) void this.runTurn(threadStore, agent, prompt)
     else if (steersTurn) agent.turn.steerWithPrompt(prompt)
     else agent.queue.push(prompt)
@@ -196,7 +196,8 @@ export class AgentRunner {
       })
       this.updateThreadSession(threadStore, { status: 'running', activeTurnId: turn.id })
       const { provider, model } = turn.modelSelection
-      turn.addThreadActivity('turn.started', 'Turn started', { provider, model })
+      const payload = { provider, model, messageId: prompt.messageId }
+      turn.addThreadActivity('turn.started', 'Turn started', payload)
       await this.runScriptedReplies(turn)
     } catch (error) {
       if (this.isClosed) return

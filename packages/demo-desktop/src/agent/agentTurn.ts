@@ -14,6 +14,8 @@ export type ApprovalDecision = 'accept' | 'acceptForSession' | 'decline'
 export type AnswersByQuestionId = Record<string, string | string[] | null>
 
 export interface AgentPrompt {
+  /** Id of the user's message, if the prompt is one. */
+  messageId?: string
   text: string
   attachments: AttachmentReference[]
   /** Apps that the agent should use. */

@@ -15,6 +15,7 @@ import {
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
 import type { DesktopWorkspace, ThreadStore } from '../workspace/desktopWorkspace.ts'
+import { historyBefore } from '../workspace/threadEvents.ts'
 import {
   AGENT_PERMISSION_MODES,
   type AppMention,
@@ -378,15 +379,21 @@ function readMention(isAppReachable: IsAppReachable, value: unknown): AppMention
 
 /**
  * Returns the history that a fork copies from `source`: everything, or only the part up to and including the message
- * `throughMessageId`.
+ * `throughMessageId`. Messages that were queued during the turn of that message come after it.
  */
 function copyHistory(source: Thread, throughMessageId?: string): Partial<Thread> {
   const index = source.messages.findIndex(message => message.id === throughMessageId)
   if (throughMessageId && index < 0)
     throw new RequestError('This message is no longer there.', { code: 'NOT_FOUND' })
-  const messages = index < 0 ? source.messages : source.messages.slice(0, index + 1)
-  const next = index < 0 ? undefined : source.messages[index + 1]
-  const activities = source.activities.filter(each => !next || each.createdAt < next.createdAt)
+  const turnId = source.messages[index]?.turnId
+  const turnStart = source.activities.find(each => each.kind === 'turn.started' && each.turnId === turnId)
+  const prompt = source.messages.findIndex(({ id }) => id === turnStart?.payload.messageId)
+  const queued = source.messages.findIndex(
+    ({ dispatchMode }, at) => prompt >= 0 && at > prompt && at < index && dispatchMode === 'queue',
+  )
+  const next = queued < 0 ? index + 1 : queued
+  const { messages, activities } =
+    index < 0 || next === source.messages.length ? source : historyBefore(source, next)
   return {
     messages: messages.map(message => ({ ...message, streaming: false })),
     activities,

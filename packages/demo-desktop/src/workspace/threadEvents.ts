@@ -21,7 +21,7 @@ export type ThreadEvent =
   | { type: 'thread.session-set'; payload: { session: ThreadSession | null } }
   | { type: 'thread.turn-changed'; payload: { turn: ThreadTurn } }
   | { type: 'thread.meta-updated'; payload: Partial<ThreadSummary> }
-  /** Removes a message and everything after it. */
+  /** Removes a message, the reply to it, and everything after that. */
   | { type: 'thread.rewound'; payload: { toMessageId: string; at: string } }
 
 export function applyThreadEvent(thread: Thread, event: ThreadEvent): Thread {
@@ -106,12 +106,39 @@ function interactionFields(pendingInteractions: PendingInteraction[]) {
   }
 }
 
+/** Returns the part of a chat that remains if the message at `index` and everything after it are removed. */
+export function historyBefore(
+  { messages, activities }: Thread,
+  index: number,
+): Pick<Thread, 'messages' | 'activities'> {
+  const first = messages[index]!
+  if (first.dispatchMode !== 'queue') {
+    return {
+      messages: messages.slice(0, index),
+      activities: activities.filter(activity => activity.createdAt < first.createdAt),
+    }
+  }
+  // While a message is queued, the agent still works on earlier messages. Keep that work: remove only the turns that
+  // this message and later ones have started.
+  const removedIds = new Set<unknown>(messages.slice(index).map(({ id }) => id))
+  const firstRemoved = activities.findIndex(
+    ({ kind, payload }) => kind === 'turn.started' && removedIds.has(payload.messageId),
+  )
+  const remaining = firstRemoved < 0 ? activities : activities.slice(0, firstRemoved)
+  const turnIds = new Set(remaining.map(({ turnId }) => turnId))
+  const lastReply = messages.findLastIndex(({ role, turnId }) => role === 'assistant' && turnIds.has(turnId))
+  return {
+    messages: messages.filter(
+      ({ dispatchMode }, at) => at < index || (at <= lastReply && dispatchMode !== 'queue'),
+    ),
+    activities: remaining,
+  }
+}
+
 function rewindThread(thread: Thread, toMessageId: string, at: string): Thread {
   const index = thread.messages.findIndex(message => message.id === toMessageId)
-  const first = thread.messages[index]
-  if (!first) return thread
-  const messages = thread.messages.slice(0, index)
-  const activities = thread.activities.filter(activity => activity.createdAt < first.createdAt)
+  if (index < 0) return thread
+  const { messages, activities } = historyBefore(thread, index)
   const requestIds = new Set(activities.map(activity => activity.payload.requestId))
   const remaining = thread.pendingInteractions.filter(each => requestIds.has(each.requestId))
   const latestUserMessageAt = messages.findLast(message => message.role === 'user')?.createdAt ?? null
