@@ -194,6 +194,24 @@ test('a watch runs its task only for changes that pass the filter, and records t
   expect(await settledRun(task)).toMatchObject({ status: 'succeeded', trigger: { type: 'watch' } })
 })
 
+test('a task that watches another folder from now on runs only when something changes there', async () => {
+  const watchFolder = (name: string) => ({
+    watch: {
+      mode: 'on-change',
+      sources: [{ type: 'folder', path: `/home/demo/lighthouse/${name}` }],
+      state: { op: 'new_items' },
+    },
+  })
+  const task = await create(watchFolder('docs'))
+  await desktop.advance(HOUR)
+  await requestAutomation('update', { id: task.id, ...watchFolder('src') })
+  await desktop.advance(HOUR)
+  expect(await runsOf(task)).toEqual([])
+  writeFileSync(path.join(folder, 'home/lighthouse/src/horn.ts'), '')
+  await desktop.advance(HOUR)
+  expect(await runsOf(task)).toHaveLength(1)
+})
+
 test("a watched folder that can't be read counts as empty", async () => {
   const watch = {
     mode: 'on-change',

@@ -1,4 +1,5 @@
 // The stored state of the desktop's automations, and the events that change it.
+import { isDeepStrictEqual } from 'node:util'
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import type { WatchedSourceState } from './automationSourceWatcher.ts'
 
@@ -38,8 +39,16 @@ export function applyAutomationEvent(state: StoredAutomations, event: Automation
   switch (event.type) {
     case 'definition-upserted': {
       const { definition, requestId, externalId } = event
+      const { watch } = state.definitions.find(({ id }) => id === definition.id) ?? {}
+      const hasSameWatch = isDeepStrictEqual(
+        [watch?.sources, watch?.state],
+        [definition.watch?.sources, definition.watch?.state],
+      )
+      // If a task watches something else from now on, its earlier state says nothing about changes.
+      const { [definition.id]: _, ...otherWatched } = state.watched
       return {
         ...state,
+        ...(!hasSameWatch && { watched: otherWatched }),
         definitions: upsert(state.definitions, definition),
         ...(requestId && { requested: { ...state.requested, [requestId]: definition.id } }),
         ...(externalId && { imported: [...state.imported, externalId] }),
