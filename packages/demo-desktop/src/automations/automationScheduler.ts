@@ -132,7 +132,8 @@ export class AutomationScheduler {
         run => run.automationId === task.id && isAutomationRunActive(run),
       )
       this.saveNextRunTime(task)
-      if (isBusy) continue
+      // A repeating task skips this run. A one-time task has no later one.
+      if (isBusy && task.schedule.type !== 'once') continue
       if (task.watch) this.runIfWatchedSourceChanged(task)
       else this.startRun(task, 'schedule')
     }

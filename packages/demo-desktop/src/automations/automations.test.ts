@@ -212,6 +212,18 @@ test('a task that watches another folder from now on runs only when something ch
   expect(await runsOf(task)).toHaveLength(1)
 })
 
+test('a one-time task runs at its time, even if the user has just started it by hand', async () => {
+  const runAt = new Date(Date.parse((await create()).createdAt!) + HOUR).toISOString()
+  const task = await create({ schedule: { type: 'once', runAt } })
+  await desktop.advance(HOUR - 1000)
+  await requestAutomation('runNow', { automationId: task.id })
+  await desktop.advance(1000)
+  expect((await runsOf(task)).map(({ trigger }) => trigger)).toEqual([
+    { type: 'manual' },
+    { type: 'schedule' },
+  ])
+})
+
 test("a watched folder that can't be read counts as empty", async () => {
   const watch = {
     mode: 'on-change',
