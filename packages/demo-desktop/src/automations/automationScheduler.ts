@@ -200,6 +200,10 @@ export class AutomationScheduler {
     const agentChat = this.findProjectAgentChat(project.id)
     const worktree = agentChat ? {} : await this.createRunWorktree(task, project, run.id)
     if (this.isClosed || !this.isRunStillActive(run.id)) return
+    if (!worktree) {
+      this.finishRun(run.id, { status: 'failed', error: 'Its project couldn’t be copied.' })
+      return
+    }
     const threadId = agentChat?.current.id ?? randomUUID()
     const start = {
       id: threadId,
@@ -240,8 +244,8 @@ export class AutomationScheduler {
   }
 
   /**
-   * Creates a git worktree for the run, unless the task works in the project's own folder or the folder has no
-   * repository.
+   * Creates a git worktree for the run, unless the task works in the project's own folder. If that fails, for example
+   * because the folder has no repository, returns null for a task that must not work there.
    */
   private async createRunWorktree(
     { worktreeMode }: AutomationTask,
@@ -251,7 +255,8 @@ export class AutomationScheduler {
     if (worktreeMode === 'local') return {}
     const branch = `tarn/${runId.slice(0, 8)}`
     const worktreePath = await this.createWorktree(workspaceRoot, branch).catch(() => null)
-    return worktreePath ? { worktreePath, branch } : {}
+    if (worktreePath) return { worktreePath, branch }
+    return worktreeMode === 'worktree' ? null : {}
   }
 
   /** Updates the run from the state of its chat. Returns true when the run is over. */

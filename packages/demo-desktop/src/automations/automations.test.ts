@@ -224,6 +224,17 @@ test('a one-time task runs at its time, even if the user has just started it by 
   ])
 })
 
+test("a task that must work in its own copy fails if the project can't be copied", async () => {
+  for (const [worktreeMode, status] of [
+    ['auto', 'succeeded'],
+    ['worktree', 'failed'],
+  ]) {
+    const task = await create({ projectId: 'project-home', worktreeMode, schedule: { type: 'manual' } })
+    await requestAutomation('runNow', { automationId: task.id })
+    expect(await settledRun(task)).toMatchObject({ status })
+  }
+})
+
 test("a watched folder that can't be read counts as empty", async () => {
   const watch = {
     mode: 'on-change',
