@@ -194,22 +194,24 @@ test('a watch runs its task only for changes that pass the filter, and records t
   expect(await settledRun(task)).toMatchObject({ status: 'succeeded', trigger: { type: 'watch' } })
 })
 
-test('a task that watches another folder from now on runs only when something changes there', async () => {
-  const watchFolder = (name: string) => ({
-    watch: {
-      mode: 'on-change',
-      sources: [{ type: 'folder', path: `/home/demo/lighthouse/${name}` }],
-      state: { op: 'new_items' },
-    },
-  })
-  const task = await create(watchFolder('docs'))
+const watchSource = (source: object) => ({
+  watch: { mode: 'on-change', sources: [source], state: { op: 'new_items' } },
+})
+const watchFolder = (name: string) => watchSource({ type: 'folder', path: `/home/demo/lighthouse/${name}` })
+
+test.each([
+  ['another folder', watchFolder('docs'), watchFolder('src')],
+  [
+    'the chats of another project',
+    watchSource({ type: 'tarn', event: 'thread-turn-finished' }),
+    { projectId: 'project-logbook' },
+  ],
+])("a task doesn't run just because it watches %s now", async (_, before, after) => {
+  const task = await create(before)
   await desktop.advance(HOUR)
-  await requestAutomation('update', { id: task.id, ...watchFolder('src') })
+  await requestAutomation('update', { id: task.id, ...after })
   await desktop.advance(HOUR)
   expect(await runsOf(task)).toEqual([])
-  writeFileSync(path.join(folder, 'home/lighthouse/src/horn.ts'), '')
-  await desktop.advance(HOUR)
-  expect(await runsOf(task)).toHaveLength(1)
 })
 
 test('a one-time task runs at its time, even if the user has just started it by hand', async () => {

@@ -39,11 +39,9 @@ export function applyAutomationEvent(state: StoredAutomations, event: Automation
   switch (event.type) {
     case 'definition-upserted': {
       const { definition, requestId, externalId } = event
-      const { watch } = state.definitions.find(({ id }) => id === definition.id) ?? {}
-      const hasSameWatch = isDeepStrictEqual(
-        [watch?.sources, watch?.state],
-        [definition.watch?.sources, definition.watch?.state],
-      )
+      const previous = state.definitions.find(({ id }) => id === definition.id)
+      const hasSameWatch =
+        previous && isDeepStrictEqual(watchedSourcesOf(previous), watchedSourcesOf(definition))
       // If a task watches something else from now on, its earlier state says nothing about changes.
       const { [definition.id]: _, ...otherWatched } = state.watched
       return {
@@ -68,6 +66,9 @@ export function applyAutomationEvent(state: StoredAutomations, event: Automation
       return { ...state, watched: { ...state.watched, [event.automationId]: event.watched } }
   }
 }
+
+/** Returns what decides which items a task watches. */
+const watchedSourcesOf = ({ projectId, watch }: AutomationTask) => [projectId, watch?.sources, watch?.state]
 
 function upsert<Item extends { id: string }>(items: Item[], item: Item): Item[] {
   const index = items.findIndex(({ id }) => id === item.id)
