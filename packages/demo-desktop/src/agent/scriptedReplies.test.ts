@@ -74,6 +74,19 @@ test('every script reaches its intended end once the user has answered all of it
   await desktop.close()
 })
 
+test('a reply that quotes a long message never cuts an emoji in half', async () => {
+  const desktop = await startDemoDesktop({ time: 'by hand' })
+  const text = `${'a'.repeat(79)}💡💡`
+  for (const threadId of ['thread-tests', 'thread-tarnbot-ada']) {
+    const message = { messageId: randomUUID(), role: 'user', text, attachments: [] }
+    const command = { type: 'thread.turn.start', commandId: randomUUID(), threadId, message }
+    await desktop.request('orchestration.dispatchCommand', command)
+    await desktop.advance(10_000)
+    expect((await desktop.thread(threadId))!.messages.at(-1)!.text).toContain('a💡”')
+  }
+  await desktop.close()
+})
+
 test('the website can be started in every chat, even in one without a project', async () => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const [sample] = await desktop.threads()

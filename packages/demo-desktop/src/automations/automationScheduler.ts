@@ -356,5 +356,8 @@ function summarizeReply(reply: string): string {
     .replace(/[*_`#>]/g, '')
     .replace(/\s+/g, ' ')
     .trim()
-  return plainText.length > MAX_SUMMARY_LENGTH ? `${plainText.slice(0, MAX_SUMMARY_LENGTH - 1)}…` : plainText
+  const characters = [...plainText]
+  return characters.length > MAX_SUMMARY_LENGTH
+    ? `${characters.slice(0, MAX_SUMMARY_LENGTH - 1).join('')}…`
+    : plainText
 }

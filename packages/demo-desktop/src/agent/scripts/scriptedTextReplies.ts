@@ -1,7 +1,7 @@
 // Scripts that reply with text: short, long, slow, and with every kind of Markdown block.
 import { longSampleReply, replyWithEveryMarkdownBlock } from '../../samples/replies.ts'
 import type { ScriptedReply } from '../scriptedReply.ts'
-import { sendAssistantFallbackReply } from './sendAssistantFallbackReply.ts'
+import { quotableStart, sendAssistantFallbackReply } from './sendAssistantFallbackReply.ts'
 
 export const scriptedTextReplies: readonly ScriptedReply[] = [
   {
@@ -17,7 +17,7 @@ export const scriptedTextReplies: readonly ScriptedReply[] = [
       )
       await turn.wait(500)
       if (files.length) await turn.streamMessage(`I have ${files.join(', ')} in front of me. `)
-      const subject = text.trim().split('\n')[0]!.slice(0, 80)
+      const subject = quotableStart(text)
       if (turn.thread.interactionMode === 'plan') {
         await turn.streamMessage(
           `Here is how I would go about “${subject}”:\n\n1. Read the code it affects.\n2. Make the change in one place and add a test.\n3. Show you the changes before I commit anything.\n\nTurn off plan mode and I'll start.`,
