@@ -6,6 +6,12 @@ import path from 'node:path'
 import type { DemoDisk } from './demoDisk.ts'
 import { mimeTypeOf } from './mimeTypes.ts'
 
+const listen = (server: Server, port: number): Promise<void> =>
+  new Promise((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+
 export class DevServerRunner {
   private readonly disk: DemoDisk
   private readonly servers = new Map<string, Server>()
@@ -23,12 +29,14 @@ export class DevServerRunner {
         if (file) response.writeHead(200, { 'content-type': file.type }).end(file.bytes)
         else response.writeHead(404, { 'content-type': 'text/plain' }).end('Not found')
       })
-      this.servers.set(folder, server)
-      await new Promise<void>((resolve, reject) => {
-        server.once('error', reject)
-        server.listen(this.ports.get(folder) ?? 0, '127.0.0.1', resolve)
-      })
-      this.ports.set(folder, (server.address() as AddressInfo).port)
+      // If another program uses the port by now, listen on any free one.
+      await listen(server, this.ports.get(folder) ?? 0).catch(() => listen(server, 0))
+      // Another chat may have started the same website in the meantime.
+      if (this.servers.has(folder)) server.close()
+      else {
+        this.servers.set(folder, server)
+        this.ports.set(folder, (server.address() as AddressInfo).port)
+      }
     }
     return `http://localhost:${this.ports.get(folder)}/`
   }
