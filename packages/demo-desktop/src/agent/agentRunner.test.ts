@@ -232,6 +232,27 @@ test('editing a queued message, or forking before it, keeps the complete reply t
   expect(chats.map(chat => chat.messages.length - before - 1 - firstReplies.length)).toEqual([0, 1])
 })
 
+test('a fork ends with the chosen message, and contains the complete replies to the messages before it', async () => {
+  await start()
+  const before = (await thread()).messages.length
+  await send('run the tests')
+  await desktop.advance(2_500)
+  await send('which model is this?')
+  await desktop.advance(30_000)
+  const { messages, projectId, title, modelSelection } = await thread()
+  const [prompt, firstReply, queued, secondReply, lastReply] = messages.slice(before)
+  for (const expected of [
+    [prompt],
+    [prompt, firstReply],
+    [prompt, firstReply, secondReply, lastReply],
+    [prompt, firstReply, secondReply, lastReply, queued],
+  ]) {
+    const fork = { threadId: randomUUID(), sourceThreadId: threadId, projectId, title, modelSelection }
+    await phone.command('thread.fork.create', { ...fork, throughMessageId: expected.at(-1)!.id })
+    expect((await desktop.thread(fork.threadId))!.messages.slice(before)).toEqual(expected)
+  }
+})
+
 test('a command that is sent again is applied only once, even after a restart', async () => {
   await start()
   const commandId = randomUUID()

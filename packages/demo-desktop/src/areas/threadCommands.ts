@@ -15,7 +15,7 @@ import {
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
 import type { DesktopWorkspace, ThreadStore } from '../workspace/desktopWorkspace.ts'
-import { historyBefore } from '../workspace/threadEvents.ts'
+import { type ChatHistory, historyBefore } from '../workspace/threadEvents.ts'
 import {
   AGENT_PERMISSION_MODES,
   type AppMention,
@@ -377,26 +377,35 @@ function readMention(isAppReachable: IsAppReachable, value: unknown): AppMention
   return { name, path }
 }
 
-/**
- * Returns the history that a fork copies from `source`: everything, or only the part up to and including the message
- * `throughMessageId`. Messages that were queued during the turn of that message come after it.
- */
+/** Returns the history that a fork copies from `source`: everything, or only the part through a message. */
 function copyHistory(source: Thread, throughMessageId?: string): Partial<Thread> {
-  const index = source.messages.findIndex(message => message.id === throughMessageId)
-  if (throughMessageId && index < 0)
-    throw new RequestError('This message is no longer there.', { code: 'NOT_FOUND' })
-  const turnId = source.messages[index]?.turnId
-  const turnStart = source.activities.find(each => each.kind === 'turn.started' && each.turnId === turnId)
-  const prompt = source.messages.findIndex(({ id }) => id === turnStart?.payload.messageId)
-  const queued = source.messages.findIndex(
-    ({ dispatchMode }, at) => prompt >= 0 && at > prompt && at < index && dispatchMode === 'queue',
-  )
-  const next = queued < 0 ? index + 1 : queued
-  const { messages, activities } =
-    index < 0 || next === source.messages.length ? source : historyBefore(source, next)
+  const { messages, activities } = throughMessageId ? historyThrough(source, throughMessageId) : source
   return {
     messages: messages.map(message => ({ ...message, streaming: false })),
     activities,
     latestUserMessageAt: messages.findLast(message => message.role === 'user')?.createdAt ?? null,
   }
+}
+
+/**
+ * Returns the part of a chat that ends with a message. It contains the complete replies to earlier messages, but no
+ * messages that were queued during the turn of the last one.
+ */
+function historyThrough(source: Thread, messageId: string): ChatHistory {
+  const index = source.messages.findIndex(({ id }) => id === messageId)
+  const last = source.messages[index]
+  if (!last) throw new RequestError('This message is no longer there.', { code: 'NOT_FOUND' })
+  if (last.dispatchMode === 'queue') {
+    const { messages, activities } = historyBefore(source, index)
+    return { messages: [...messages, last], activities }
+  }
+  const turnStart = source.activities.find(
+    ({ kind, turnId }) => kind === 'turn.started' && turnId === last.turnId,
+  )
+  const prompt = source.messages.findIndex(({ id }) => id === turnStart?.payload.messageId)
+  const queued = source.messages.findIndex(
+    ({ dispatchMode }, at) => prompt >= 0 && at > prompt && at < index && dispatchMode === 'queue',
+  )
+  const history = historyBefore(source, queued < 0 ? index + 1 : queued)
+  return historyBefore(history, history.messages.indexOf(last) + 1)
 }

@@ -106,12 +106,15 @@ function interactionFields(pendingInteractions: PendingInteraction[]) {
   }
 }
 
-/** Returns the part of a chat that remains if the message at `index` and everything after it are removed. */
-export function historyBefore(
-  { messages, activities }: Thread,
-  index: number,
-): Pick<Thread, 'messages' | 'activities'> {
-  const first = messages[index]!
+export type ChatHistory = Pick<Thread, 'messages' | 'activities'>
+
+/**
+ * Returns the part of a chat that remains if the message at `index` and everything after it are removed. Returns
+ * everything if there is no such message.
+ */
+export function historyBefore({ messages, activities }: ChatHistory, index: number): ChatHistory {
+  const first = messages[index]
+  if (!first) return { messages, activities }
   if (first.dispatchMode !== 'queue') {
     return {
       messages: messages.slice(0, index),
