@@ -3,6 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
 import { TestPhone } from '../testing/testPhone.ts'
+import { applyThreadEvent } from '../workspace/threadEvents.ts'
 import type { Thread } from '../workspace/workspaceTypes.ts'
 
 const threadId = 'thread-tests'
@@ -251,6 +252,24 @@ test('a fork ends with the chosen message, and contains the complete replies to 
     await phone.command('thread.fork.create', { ...fork, throughMessageId: expected.at(-1)!.id })
     expect((await desktop.thread(fork.threadId))!.messages.slice(before)).toEqual(expected)
   }
+})
+
+test('in a chat from an older version, editing a queued message removes the reply to it', async () => {
+  await start()
+  await send('run the tests')
+  await desktop.advance(2_500)
+  const toMessageId = await send('which model is this?')
+  await desktop.advance(30_000)
+  const chat = await thread()
+  // Older versions didn't store which message had started a turn.
+  const activities = chat.activities.map(({ payload: { messageId: _, ...payload }, ...activity }) => ({
+    ...activity,
+    payload,
+  }))
+  const event = { type: 'thread.rewound' as const, payload: { toMessageId, at: chat.updatedAt } }
+  expect(applyThreadEvent({ ...chat, activities }, event).messages.at(-1)!.text).toContain(
+    'All 15 tests pass',
+  )
 })
 
 test('a command that is sent again is applied only once, even after a restart', async () => {

@@ -196,7 +196,7 @@ export class AgentRunner {
       })
       this.updateThreadSession(threadStore, { status: 'running', activeTurnId: turn.id })
       const { provider, model } = turn.modelSelection
-      const payload = { provider, model, messageId: prompt.messageId }
+      const payload = { provider, model, messageId: prompt.messageId ?? null }
       turn.addThreadActivity('turn.started', 'Turn started', payload)
       await this.runScriptedReplies(turn)
     } catch (error) {

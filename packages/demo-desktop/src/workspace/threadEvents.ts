@@ -123,11 +123,15 @@ export function historyBefore({ messages, activities }: ChatHistory, index: numb
   }
   // While a message is queued, the agent still works on earlier messages. Keep that work: remove only the turns that
   // this message and later ones have started.
+  const turnStarts = activities.filter(({ kind }) => kind === 'turn.started')
   const removedIds = new Set<unknown>(messages.slice(index).map(({ id }) => id))
-  const firstRemoved = activities.findIndex(
-    ({ kind, payload }) => kind === 'turn.started' && removedIds.has(payload.messageId),
-  )
-  const remaining = firstRemoved < 0 ? activities : activities.slice(0, firstRemoved)
+  let firstRemoved = turnStarts.find(({ payload }) => removedIds.has(payload.messageId))
+  if (turnStarts.at(-1)?.payload.messageId === undefined) {
+    // Turns in existing data folders don't have the id of their message. Remove those after the turn that last replied.
+    const runningTurnId = messages.slice(0, index).findLast(({ turnId }) => turnId)?.turnId
+    firstRemoved = turnStarts[turnStarts.findIndex(({ turnId }) => turnId === runningTurnId) + 1]
+  }
+  const remaining = firstRemoved ? activities.slice(0, activities.indexOf(firstRemoved)) : activities
   const turnIds = new Set(remaining.map(({ turnId }) => turnId))
   const lastReply = messages.findLastIndex(({ role, turnId }) => role === 'assistant' && turnIds.has(turnId))
   return {
