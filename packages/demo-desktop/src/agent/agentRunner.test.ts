@@ -206,6 +206,21 @@ test('editing a message removes everything after it, and a fork copies the messa
   expect((await desktop.thread('fork'))?.messages).toHaveLength(2)
 })
 
+test.each([-60_000, 60_000])(
+  'editing a message removes only its own steps, even if the clock of the phone is off by %i ms',
+  async difference => {
+    await start()
+    await send('run the tests')
+    await desktop.advance(30_000)
+    const { activities, updatedAt } = await thread()
+    const createdAt = new Date(Date.parse(updatedAt) + difference).toISOString()
+    const messageId = await send('run the tests', { createdAt })
+    await desktop.advance(30_000)
+    await phone.command('thread.message.edit-and-resend', { threadId, messageId, text: 'stall' })
+    expect((await thread()).activities).toEqual(activities)
+  },
+)
+
 test('editing a queued message, or forking before it, keeps the complete reply to the message before it', async () => {
   await start()
   const before = (await thread()).messages.length

@@ -116,9 +116,16 @@ export function historyBefore({ messages, activities }: ChatHistory, index: numb
   const first = messages[index]
   if (!first) return { messages, activities }
   if (first.dispatchMode !== 'queue') {
+    // The time of a message comes from the phone, whose clock may differ. So compare it only if the message has started
+    // no turn.
+    const turnStart = activities.findIndex(
+      ({ kind, payload }) => kind === 'turn.started' && payload.messageId === first.id,
+    )
     return {
       messages: messages.slice(0, index),
-      activities: activities.filter(activity => activity.createdAt < first.createdAt),
+      activities: activities.filter((activity, at) =>
+        turnStart < 0 ? activity.createdAt < first.createdAt : at < turnStart,
+      ),
     }
   }
   // While a message is queued, the agent still works on earlier messages. Keep that work: remove only the turns that
