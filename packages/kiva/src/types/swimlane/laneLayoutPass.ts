@@ -46,7 +46,9 @@ const LANE_DUMMY_BUDGET = 20_000
 const LANE_CHANNEL_MARGIN_MIN_PX = 20
 /** Gaps that only rerouted edges cross are smaller by this factor. */
 const LANE_RANK_GAP_DIVISOR = 3
+/** Space for the line before and after the label of a rerouted edge. Long labels only get the minimum. */
 const ROUTED_LABEL_SPACE = 40
+const MIN_ROUTED_LABEL_SPACE = 28
 const POSITION_TOLERANCE = 0.5
 
 /**
@@ -435,7 +437,9 @@ function computeRankGaps(
     if (routedBefore[index]) {
       if (edge.labelH <= 0 || span > rankStep) return
       const smallerSize = Math.min(items[from]!.sizeAlong, items[to]!.sizeAlong)
-      const gap = Math.min(fullGap, (edge.labelH + ROUTED_LABEL_SPACE - smallerSize / 2) / span)
+      // The label can extend into the space next to the smaller box.
+      const gapFor = (labelSpace: number) => (edge.labelH + labelSpace - smallerSize / 2) / span
+      const gap = Math.max(Math.min(fullGap, gapFor(ROUTED_LABEL_SPACE)), gapFor(MIN_ROUTED_LABEL_SPACE))
       for (let rank = start; rank < end; rank++) widen(rank, gap)
     } else if (dummies.length === 0 || span <= rankStep * edge.minlen) {
       for (let rank = start; rank < end; rank++) widen(rank, fullGap)

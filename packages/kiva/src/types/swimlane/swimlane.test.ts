@@ -313,6 +313,13 @@ it("edge labels don't cover a title that was moved away from an edge", () => {
   expect(textFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
+it('a long edge label has enough space on a phone', () => {
+  const lanes = ['subgraph Customer', 'n1[Implement]', 'end', 'subgraph Sales', 'n0[Write user story]', 'end']
+  const text = ['swimlane-beta', ...lanes, 'n0 -->|after the sprint planning meeting| n1'].join('\n')
+  const { svg } = render(text, { measurer: fallbackMeasurer, maxWidth: 358 })
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
 it("an edge label doesn't cover the end of its line", () => {
   const lanes = [
     'subgraph Shop',
