@@ -208,6 +208,11 @@ describe('the drawing', () => {
     expect(svg.match(/label"[^>]* fill="var\(--kiva-fg-on-dark/g)).toHaveLength(4)
   })
 
+  it('draws a flow on top of an outer flow that ends earlier in the text', () => {
+    const svg = draw('flow G', 'H', 'end', 'flow H [Inner]', 'A --> B', 'end', 'style G fill:#ff0')
+    expect(svg.indexOf('data-id="G"')).toBeLessThan(svg.indexOf('data-id="H"'))
+  })
+
   it('changes its direction if it is too wide', () => {
     const text = `agentflow-beta LR\n${Array.from({ length: 6 }, (_, i) => `N${i} --> N${i + 1}`).join('\n')}`
     const widthFor = (options: object) => render(text, { ...options, measurer: fallbackMeasurer }).width

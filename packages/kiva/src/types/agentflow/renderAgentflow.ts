@@ -13,6 +13,7 @@ import {
   rectAroundCenter,
 } from '../../scene/diagramBackgrounds.ts'
 import { placeUnderTitle } from '../../scene/graphLayout.ts'
+import { outerGroupsFirst } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { drawShape, shapeSize } from '../../shapes/shapes.ts'
@@ -132,8 +133,9 @@ function drawFlows({ nodes, edges }: FlowDiagramLayout, { icons }: RenderOptions
   let [clusters, titles] = ['', '']
   const rows = new Map<number, number[]>()
   if (nodes.some(({ node }) => node.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)
-  nodes.forEach(({ node, box, label, style }, index) => {
-    if (!node.isGroup) return
+  for (const index of outerGroupsFirst(nodes)) {
+    const { node, box, label, style } = nodes[index]!
+    if (!node.isGroup) continue
     const [left, top] = rectAroundCenter(box)
     const color = seriesColor(node.colorIndex ?? AGENTFLOW_GROUP_COLOR_INDEX)
     const shade = `color-mix(in srgb,${color} ${100 * FLOW_FILL_OPACITY}%,var(--_bg))`
@@ -155,7 +157,7 @@ function drawFlows({ nodes, edges }: FlowDiagramLayout, { icons }: RenderOptions
       `<g class="kiva-cluster kiva-flow${nodeCssClasses(node)}" data-id="${id}">` +
       `${rectElement(left, top, box.w, box.h, outlineAttrs)}` +
       `${isCrossed ? '' : writeLabelText(label, titleX, titleY, attrs, icons)}</g>`
-  })
+  }
   return { clusters, titles, flowBackgrounds, filledFlowBackgrounds }
 }
 
