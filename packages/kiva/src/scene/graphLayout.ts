@@ -74,6 +74,9 @@ export function createMeasuredEdge(
   const reach = SELF_LOOP_REACH + LOOP_REACH_STEP * loops
   // All labels are outside of the outermost loop, so each new loop moves them farther out.
   const extraReach = loops > 0 ? 2 * LOOP_REACH_STEP : 0
+  // The layout calculates the size of a group itself.
+  if (box.isGroup)
+    box.loopSpace = Math.max(box.loopSpace + extraReach / 2, reach + (isBelow ? link.labelH : link.labelW))
   if (isBelow) {
     box.h = Math.max(box.h + extraReach, h + 2 * (reach + (label.height > 0 ? label.height + 8 : 0)))
     box.w = Math.max(box.w, node.loopLabelsLength)
@@ -156,8 +159,8 @@ export function placeUnderTitle(
 }
 
 /**
- * Returns the size of the drawing, including loops at groups, for which the layout reserves no space. `left` is the
- * space that they need on the left.
+ * Returns the size of the drawing, including loops at groups. The layout may reserve too little space for them at the
+ * edge of the drawing. `left` is the space that they need on the left.
  */
 function sizeWithLoops(
   layout: GraphLayout,

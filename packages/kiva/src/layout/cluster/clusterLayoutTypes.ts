@@ -21,6 +21,8 @@ export interface LayoutNode {
   padTop: number
   padBottom: number
   minW: number
+  /** Space next to a group for its loops, on both sides. Nodes that aren't groups include this space in their size. */
+  loopSpace: number
   /** Sort key, such as the order of declaration. Nodes with equal keys are sorted by index. */
   seq: number
   /** Width over which the layout may spread the ends of links on one side. 0 leaves them in the middle. */
@@ -40,6 +42,7 @@ export function newLayoutNode(w: number, h: number): LayoutNode {
     padTop: 0,
     padBottom: 0,
     minW: 0,
+    loopSpace: 0,
     seq: 0,
     span: 0,
     x: 0,

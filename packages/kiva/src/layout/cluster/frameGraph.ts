@@ -33,7 +33,10 @@ export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGr
   const vertices = frame.items.map((item, at) => {
     const node = nodes[item]!
     const vertex = sideways ? newGraphNode(node.h, node.w) : newGraphNode(node.w, node.h)
-    vertex.span = node.isGroup ? Math.min(node.span, vertex.w - 2 * node.padX) : node.span
+    if (node.isGroup) {
+      vertex.span = Math.min(node.span, vertex.w - 2 * node.padX)
+      vertex.w += 2 * node.loopSpace
+    } else vertex.span = node.span
     if (flatOrder) vertex.key = flatOrder.positions[item]!
     vertexOf.set(item, at)
     return vertex

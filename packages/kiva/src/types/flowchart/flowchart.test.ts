@@ -3,6 +3,7 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { KivaError, parse, render } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
+import { readDrawing } from '../../testing/readDrawing.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { FlowchartModel } from './flowchartModel.ts'
@@ -208,6 +209,16 @@ describe('the drawing', () => {
     )
     expect(labelX + labelW).toBeLessThanOrEqual(width)
     expect(labelY + labelH).toBeLessThanOrEqual(height)
+  })
+
+  it.each(['TD', 'LR'])('has space for the loop of an open group next to other nodes (%s)', direction => {
+    const text = `flowchart ${direction}\nsubgraph A\nx\nend\nS --> A\nS --> B[Store results]\nA -->|retry 3 times| A`
+    const { items, labels } = readDrawing(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
+    const { left, top, right, bottom } = labels[0]!.plate
+    const covered = items.filter(
+      ({ area }) => area.left < right && area.right > left && area.top < bottom && area.bottom > top,
+    )
+    expect(covered).toEqual([])
   })
 
   it("keeps blank labels blank, and shows a box with the id if a picture can't be displayed", () => {
