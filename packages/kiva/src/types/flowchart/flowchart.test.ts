@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { KivaError, parse, render } from '../../index.ts'
+import { polylineCrossesBox } from '../../svg/polyline.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { readDrawing } from '../../testing/readDrawing.ts'
@@ -219,6 +220,20 @@ describe('the drawing', () => {
       ({ area }) => area.left < right && area.right > left && area.top < bottom && area.bottom > top,
     )
     expect(covered).toEqual([])
+  })
+
+  it("doesn't draw links between groups on top of links between their nodes", () => {
+    const groups = ['subgraph FE', 'api', 'end', 'subgraph BE', 'w', 'pg', 'end']
+    const svg = svgOf(...groups, 'api --> w', 'api --> pg', 'FE --> BE', 'BE --> FE')
+    const { lines } = readDrawing(svg, fallbackMeasurer)
+    const covered = lines.filter(({ markers: [marker] }) =>
+      lines.some(
+        ({ markers, points }) =>
+          markers[0] !== marker &&
+          polylineCrossesBox(points, marker!.left, marker!.top, marker!.right, marker!.bottom),
+      ),
+    )
+    expect(covered.map(({ id }) => id)).toEqual([])
   })
 
   it("keeps blank labels blank, and shows a box with the id if a picture can't be displayed", () => {
