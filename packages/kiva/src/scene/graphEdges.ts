@@ -132,6 +132,9 @@ function writeEdge(
   const ink = edgeInk(region, lineStyle)
   const growth = markerGrowth(lineStyle)
   const ends = growth > 0 ? moveEndsBack(path, growth) : path
+  // The round ends of wide dashes would fill the gaps between them.
+  const isWideAndDashed = growth > 0 && (usedLineAttrs + lineStyle).includes('stroke-dasharray')
+  const capAttrs = isWideAndDashed ? dropIfOverridden(' stroke-linecap="butt"', lineStyle) : ''
   const casing =
     ink === '' || crossesBoxes
       ? writeEdgeStroke(
@@ -150,7 +153,7 @@ function writeEdge(
   const group =
     `class="kiva-edge${classNames ? ` ${classNames}` : ''}" data-id="${decodeAndEscape(id)}"` +
     `${stroke ? ` stroke="${stroke}"` : ''}${lineStyle}`
-  return { casing, line: `<g ${group}><path d="${d}"${usedLineAttrs}/>${markers}</g>` }
+  return { casing, line: `<g ${group}><path d="${d}"${usedLineAttrs}${capAttrs}/>${markers}</g>` }
 }
 
 /**

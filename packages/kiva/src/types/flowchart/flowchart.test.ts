@@ -328,6 +328,9 @@ describe('the drawing', () => {
     expect(pathOf('==>', 'stroke:red')).toContain('stroke-width="2.5"')
     expect(pathOf('==>', 'stroke-width:6px')).not.toContain('stroke-width')
     expect(pathOf('-.->', 'stroke-dasharray:12 4')).not.toContain('stroke-dasharray')
+    // Round dashes would touch each other.
+    expect(pathOf('-.->', 'stroke-width:4px')).toContain('stroke-linecap="butt"')
+    expect(pathOf('-->', 'stroke-width:4px,stroke-dasharray:5 5')).toContain('stroke-linecap="butt"')
   })
 
   it('has links that are visible in dark mode, even if the user made them black', () => {
