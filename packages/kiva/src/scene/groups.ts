@@ -23,6 +23,7 @@ import {
   rectAroundCenter,
 } from './diagramBackgrounds.ts'
 import type { GraphLayout } from './graphLayout.ts'
+import { placeTitle } from './placeTitle.ts'
 
 const TITLE_TOP = 8
 
@@ -78,12 +79,16 @@ interface GroupAppearance {
  * Creates a function that places the title of a group, and writes the group and its title. An empty group may be a
  * plain node for the layout. In the result, `cluster` has to be drawn below the edges. `title` has to be drawn above
  * them, and is set only if an edge crosses it.
+ *
+ * `lines` contains the points of everything that titles should avoid. It is only needed if edges can run sideways through
+ * a title. Other layouts let them cross the upper border of a group and continue straight down.
  */
 export function createGroupWriter(
   layout: GraphLayout,
   padding: number,
   backgrounds: GroupBackgroundRegions,
   icons: IconResolver | undefined,
+  lines?: readonly (readonly number[])[],
 ): (index: number, appearance: GroupAppearance) => GroupSvg {
   const boxes = layout.nodes.map(({ box }) => box)
   const xsByRoundedY = new Map<number, number[]>()
@@ -96,6 +101,10 @@ export function createGroupWriter(
     const { title } = appearance
     const x = box.isGroup ? placeClusterTitleX(box, title.width, xsByRoundedY, padding) : box.x
     const y = box.y - box.h / 2 + TITLE_TOP + title.height / 2
+    if (lines && title.width > 0) {
+      const otherSide = 2 * box.x - x
+      return write(index, appearance, { ...placeTitle([x, box.x, otherSide], y, title, lines), y })
+    }
     const isCrossed = box.isGroup && titleBlockedByEdge(box, title.width, x, xsByRoundedY)
     return write(index, appearance, { x, y, isCrossed })
   }

@@ -15,8 +15,11 @@ import { placeUnderTitle } from '../../scene/graphLayout.ts'
 import { createGroupWriter, outerGroupsFirst } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { bendStraightLinesBehindMarkers } from '../../scene/linkEnds.ts'
+import { labelOutlinePoints } from '../../scene/placeTitle.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
+import type { EdgePath } from '../../svg/edgePath.ts'
+import { parsePathData } from '../../svg/polyline.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import type { FlowchartModel } from './flowchartModel.ts'
 import { createFlowEdgePathGetter, writeFlowEdges } from './flowEdges.ts'
@@ -83,10 +86,12 @@ export function drawFlowchart(
 
   const hyperlinks: DiagramHyperlink[] = []
   const backgrounds = createGroupBackgroundRegions()
-  const groups = drawGroups(layout, measureOptions.groupPadding, strategy, backgrounds, options)
+  const pathOf = createFlowEdgePathGetter(layout)
+  const paths = new Map(edges.map(edge => [edge, pathOf(edge)]))
+  const groups = drawGroups(layout, measureOptions.groupPadding, strategy, paths, backgrounds, options)
   const layers = {
     ...groups,
-    ...writeFlowEdges(edges, createFlowEdgePathGetter(layout), backgrounds, options),
+    ...writeFlowEdges(edges, edge => paths.get(edge), backgrounds, options),
     nodes: writeNodes(layout.nodes, hyperlinks, backgrounds, options),
   }
   // `title` also contains the size of the complete drawing.
@@ -100,11 +105,19 @@ function drawGroups(
   layout: FlowDiagramLayout,
   groupPadding: number,
   strategy: LayoutStrategy | undefined,
+  paths: ReadonlyMap<MeasuredFlowEdge, EdgePath | undefined>,
   backgrounds: GroupBackgroundRegions,
   { icons }: RenderOptions,
 ) {
   const { nodes, direction } = layout
-  const writeGroup = createGroupWriter(layout, groupPadding, backgrounds, icons)
+  const lines =
+    strategy &&
+    layout.edges.flatMap(edge => {
+      const { link, label } = edge
+      const line = parsePathData(paths.get(edge)?.d ?? '')
+      return label.width > 0 ? [line, labelOutlinePoints(link.labelX, link.labelY, label)] : [line]
+    })
+  const writeGroup = createGroupWriter(layout, groupPadding, backgrounds, icons, lines)
   let [clusters, titles] = ['', '']
   for (const index of outerGroupsFirst(nodes)) {
     const { node, box, label, style } = nodes[index]!

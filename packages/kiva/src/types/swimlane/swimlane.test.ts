@@ -313,6 +313,14 @@ it("edge labels don't cover a title that was moved away from an edge", () => {
   expect(textFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
+it('the title of a group is readable if an edge turns behind it', () => {
+  const shop = ['subgraph Shop', 'subgraph Fulfilment', 'store[Store results]', 'end', 'order', 'end']
+  const bank = ['subgraph Bank', 'subgraph Billing [Billing system]', 'pay', 'end', 'check', 'end']
+  const text = ['swimlane-beta LR', ...shop, ...bank, 'pay --> check', 'pay -->|retry| store'].join('\n')
+  const { svg } = render(text, { measurer: fallbackMeasurer })
+  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
 it('a long edge label has enough space on a phone', () => {
   const lanes = ['subgraph Customer', 'n1[Implement]', 'end', 'subgraph Sales', 'n0[Write user story]', 'end']
   const text = ['swimlane-beta', ...lanes, 'n0 -->|after the sprint planning meeting| n1'].join('\n')
