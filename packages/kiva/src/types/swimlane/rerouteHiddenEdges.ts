@@ -11,6 +11,7 @@ import {
   createBoxPorts,
   createWallsAround,
   memoizePerBox,
+  PARALLEL_LINE_SPACING,
   type Rect,
 } from '../../layout/routes.ts'
 import { createSpatialBoxIndex, type SpatialBoxIndex } from '../../layout/spatialBoxIndex.ts'
@@ -30,6 +31,8 @@ const MAX_ROUNDS = 3
 const MAX_PARENTS = 10_000
 const ARROW_MARKER = 'arrow_point'
 const ARROWHEAD_BREADTH = 7
+/** Minimum distance between a new route and the border of a lane next to it. */
+const MIN_BORDER_DISTANCE = 4
 /** Space below the title of a group. */
 const TITLE_GAP = 8
 /** How far the title of a group may extend into the padding on each side. */
@@ -58,6 +61,7 @@ export function rerouteHiddenEdges(
   // A new route may run next to a diagonal edge, which then has to be rerouted in the next round.
   let rounds = 0
   while (rounds < MAX_ROUNDS && rerouter.rerouteHidden()) rounds++
+  if (!hasManyItems) rerouter.moveOffLaneBorders()
   rerouter.placeLabels()
 }
 
@@ -209,6 +213,40 @@ class EdgeRerouter {
     })
   }
 
+  /**
+   * Moves new routes that run exactly on the border between two lanes, where they can't be seen. In narrow drawings, the
+   * border is in the middle of the gap between two nodes. Routes with another edge next to them stay.
+   */
+  moveOffLaneBorders(): void {
+    const { nodes, lanes, isHorizontal } = this.graph
+    const across = isHorizontal ? 1 : 0
+    const borders = lanes.map(lane => rectAroundCenter(nodes[lane]!)[across])
+    for (const edge of this.edges) {
+      const { newRoute: route, link } = edge
+      if (!route) continue
+      const moved = route.slice()
+      for (let at = 2; at + 4 < route.length; at += 2) {
+        const position = route[at + across]!
+        const border = borders.find(each => Math.abs(each - position) < MIN_BORDER_DISTANCE)
+        if (border === undefined || position !== route[at + 2 + across]) continue
+        // Move away from the end of the route, because the arrowhead there needs the space.
+        const newPosition = border + Math.sign(border - route.at(across - 2)!) * MIN_BORDER_DISTANCE
+        const stretch = route.slice(at, at + 4)
+        stretch[across] = stretch[across + 2] = newPosition
+        const hasNeighbor = this.edges.some(
+          other =>
+            other !== edge &&
+            (runsNextTo(other.newRoute ?? other.points, stretch, across) ||
+              polylineCrossesBox(stretch, ...arrowheadArea(other))),
+        )
+        if (!hasNeighbor) moved[at + across] = moved[at + 2 + across] = newPosition
+      }
+      if (hasSameNumbers(route, moved)) continue
+      edge.newRoute = moved
+      link.route = createRoundCornerRoute(moved)
+    }
+  }
+
   /** Updates the points of edges whose routes have changed. Assumes that each edge has one arrowhead, as most do. */
   private updateLines(edges: readonly RoutedEdge[]): void {
     if (edges.length === 0) return
@@ -306,6 +344,18 @@ function arrowheadArea({ points, link: { route } }: RoutedEdge): Rect {
 function coversEndOfLine(line: readonly number[], [left, top, right, bottom]: Rect): boolean {
   const isCovered = (x: number, y: number) => x > left && x < right && y > top && y < bottom
   return isCovered(line[0]!, line[1]!) || isCovered(line.at(-2)!, line.at(-1)!)
+}
+
+/** Whether part of a line runs close to a stretch, in the same direction. `across` is 0 for a vertical stretch, else 1. */
+function runsNextTo(line: readonly number[], stretch: readonly number[], across: 0 | 1): boolean {
+  const along = 1 - across
+  const isNear = (at: number) => Math.abs(line[at + across]! - stretch[across]!) < PARALLEL_LINE_SPACING
+  const [start, end] = [stretch[along]!, stretch[along + 2]!].sort((a, b) => a - b) as [number, number]
+  for (let at = 0; at + 3 < line.length; at += 2) {
+    const [from, to] = [line[at + along]!, line[at + 2 + along]!]
+    if (isNear(at) && isNear(at + 2) && Math.max(from, to) > start && Math.min(from, to) < end) return true
+  }
+  return false
 }
 
 const hasSameNumbers = (a: readonly number[], b: readonly number[]) =>

@@ -122,6 +122,18 @@ it('no edge runs along the border of a group', () => {
   expect(/data-id="L_push_lint_0"[^>]*><path d="([^"]*)"/.exec(svg)![1]).not.toContain(`,${top}`)
 })
 
+it('on a phone, no edge runs along the border between two lanes', () => {
+  const text = agentDiagram('swimlane', 154)
+  const { svg } = render(text, { measurer: fallbackMeasurer, maxWidth: 358 })
+  const borders = laneBoxes(svg).map(({ x }) => x)
+  const onBorder = readDrawing(svg, fallbackMeasurer).lines.filter(({ points }) =>
+    points.some(
+      (x, at) => at % 2 === 0 && x === points[at + 2] && borders.some(each => Math.abs(each - x) < 2),
+    ),
+  )
+  expect(onBorder.map(({ id }) => id)).toEqual([])
+})
+
 it('the title of a group in a lane is next to an edge that leaves the group at the top', () => {
   const bank = ['subgraph Bank', 'subgraph Checks', 'b --> c', 'end', 'end']
   const svg = render(['swimlane-beta LR', 'subgraph Shop', 'a', 'end', ...bank, 'b --> a'].join('\n'), {
