@@ -222,9 +222,12 @@ describe('the drawing', () => {
     expect(covered).toEqual([])
   })
 
-  it("doesn't draw links between groups on top of links between their nodes", () => {
-    const groups = ['subgraph FE', 'api', 'end', 'subgraph BE', 'w', 'pg', 'end']
-    const svg = svgOf(...groups, 'api --> w', 'api --> pg', 'FE --> BE', 'BE --> FE')
+  it.each([
+    { FE: 'api', BE: 'w;pg', links: 'api --> w;api --> pg;FE --> BE;BE --> FE' },
+    // The links between the nodes cross.
+    { FE: 'list;form', BE: 'api;db;log', links: 'FE --> BE;form --> api;api --> list' },
+  ])("doesn't draw links between groups on top of links between their nodes: $links", ({ FE, BE, links }) => {
+    const svg = svgOf('subgraph FE', FE, 'end', 'subgraph BE', BE, 'end', links)
     const { lines } = readDrawing(svg, fallbackMeasurer)
     const covered = lines.filter(({ markers: [marker] }) =>
       lines.some(

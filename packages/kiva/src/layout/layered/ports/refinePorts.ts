@@ -2,6 +2,7 @@
 // straight.
 
 import { MARKER_TO_LINE_DISTANCE } from '../../routes.ts'
+import { sortByKey } from '../compactLists.ts'
 import { edgeSegmentBottomX, edgeSegmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import {
@@ -133,6 +134,8 @@ function moveEndsPastFixedOnes(
   const movable = segments.filter(segment => ends[segment] !== 0)
   const fixed = segments.filter(segment => ends[segment] === 0)
   if (fixed.length === 0 || segments.length > MAX_ENDS_TO_REORDER) return segments
+  // Lines that cross have their fixed ends in reverse order. An end next to one of them could lie on the other.
+  sortByKey(fixed, offsets)
   /** `starts[at]` is the index of the first movable end after `at` fixed ends. */
   const starts = [0]
   let count = 0
