@@ -34,6 +34,9 @@ import {
 import type { FlowNodeMeasureOptions } from './measureNodes.ts'
 import { drawBoxesForMissingPictures, nodeCssClasses, writeNodes } from './writeNode.ts'
 
+/** Limits the time for comparing the titles of groups with all edges. In larger diagrams, an edge may cross a title. */
+const MAX_PAIRS_TO_COMPARE = 50_000
+
 export function drawFlowchart(
   model: FlowchartModel,
   config: DiagramConfig,
@@ -109,14 +112,16 @@ function drawGroups(
   backgrounds: GroupBackgroundRegions,
   { icons }: RenderOptions,
 ) {
-  const { nodes, direction } = layout
+  const { nodes, edges, direction } = layout
+  const canCompare = nodes.length * edges.length <= MAX_PAIRS_TO_COMPARE
   const lines =
-    strategy &&
-    layout.edges.flatMap(edge => {
-      const { link, label } = edge
-      const line = parsePathData(paths.get(edge)?.d ?? '')
-      return label.width > 0 ? [line, labelOutlinePoints(link.labelX, link.labelY, label)] : [line]
-    })
+    strategy && canCompare
+      ? edges.flatMap(edge => {
+          const { link, label } = edge
+          const line = parsePathData(paths.get(edge)?.d ?? '')
+          return label.width > 0 ? [line, labelOutlinePoints(link.labelX, link.labelY, label)] : [line]
+        })
+      : undefined
   const writeGroup = createGroupWriter(layout, groupPadding, backgrounds, icons, lines)
   let [clusters, titles] = ['', '']
   for (const index of outerGroupsFirst(nodes)) {

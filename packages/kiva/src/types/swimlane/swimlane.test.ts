@@ -9,6 +9,7 @@ import {
 } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { agentDiagram } from '../../testing/agentDiagrams.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { readDrawing } from '../../testing/readDrawing.ts'
@@ -331,6 +332,17 @@ it('the title of a group is readable if an edge turns behind it', () => {
   const text = ['swimlane-beta LR', ...shop, ...bank, 'pay --> check', 'pay -->|retry| store'].join('\n')
   const { svg } = render(text, { measurer: fallbackMeasurer })
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+})
+
+it('thousands of groups with titles take little longer than without', () => {
+  const timeWithTitle = (title: string) => {
+    const groups = Array.from({ length: 3000 }, (_, at) => `subgraph g${at} [${title}]\n${at}\nend`)
+    const links = Array.from({ length: 4900 }, (_, at) => `${at % 3000} --> ${(at * 7 + 1) % 3000}`)
+    const text = ['swimlane-beta LR', 'subgraph Shop', ...groups, 'end', ...links].join('\n')
+    return cpuTime(() => render(text, { measurer: fallbackMeasurer, limit: 1e6, outputLimit: 1e8 }))
+  }
+  timeWithTitle('Warm up')
+  expect(timeWithTitle('Title')).toBeLessThan(2 * timeWithTitle('" "'))
 })
 
 it('a long edge label has enough space on a phone', () => {
