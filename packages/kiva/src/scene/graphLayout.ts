@@ -142,13 +142,13 @@ export function placeUnderTitle(
   maxTitleWidth?: number,
 ): TitleLayout {
   const { measurer, fontSize, padding } = resolveDrawingSettings(options)
-  const { left, width, height } = sizeWithLoops(layout, size)
+  const { left, top, width, height } = sizeWithLoops(layout, size)
   const title = layoutTitleAbove(width, titleText, measurer, fontSize, maxTitleWidth)
   const titleSpace = title.height > 0 ? title.height + TITLE_GAP : 0
   const contentWidth = Math.max(width, title.width)
   const boxes = layout.nodes.map(({ box }) => box)
   const links = layout.edges.map(({ link }) => link)
-  translateLayout(boxes, links, padding + left + (contentWidth - width) / 2, padding + titleSpace)
+  translateLayout(boxes, links, padding + left + (contentWidth - width) / 2, padding + top + titleSpace)
   const totalWidth = Math.ceil(contentWidth + 2 * padding)
   const attrs = ' class="kiva-title" font-weight="var(--_tw)"'
   return {
@@ -160,13 +160,15 @@ export function placeUnderTitle(
 
 /**
  * Returns the size of the drawing, including loops at groups. The layout may reserve too little space for them at the
- * edge of the drawing. `left` is the space that they need on the left.
+ * edge of the drawing. `left` and `top` are the space that has to be added there. They are negative if the layout has
+ * reserved space on the side of a group that has no loops.
  */
 function sizeWithLoops(
   layout: GraphLayout,
   size: { width: number; height: number },
-): { left: number; width: number; height: number } {
-  let [left, right, bottom] = [0, size.width, size.height]
+): { left: number; top: number; width: number; height: number } {
+  const [emptyLeft, emptyTop] = emptySpaceBeforeContent(layout)
+  let [left, right, bottom] = [-emptyLeft, size.width, size.height]
   for (const edge of layout.edges) {
     const { link, loopIndex } = edge
     const node = layout.nodes[link.src]!
@@ -184,5 +186,22 @@ function sizeWithLoops(
       bottom = Math.max(bottom, box.y + box.h / 2 + out)
     } else right = Math.max(right, box.x + box.w / 2 + out)
   }
-  return { left, width: left + right, height: bottom }
+  return { left, top: -emptyTop, width: left + right, height: bottom - emptyTop }
+}
+
+/** Returns the empty space at the left and at the top of a layout that has reserved space on both sides of groups. */
+function emptySpaceBeforeContent({ nodes, edges }: GraphLayout): readonly [left: number, top: number] {
+  if (nodes.every(({ box }) => box.loopSpace === 0)) return [0, 0]
+  let [left, top] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
+  const include = (x: number, y: number, w = 0, h = 0) => {
+    left = Math.min(left, x - w / 2)
+    top = Math.min(top, y - h / 2)
+  }
+  for (const { box } of nodes) include(box.x, box.y, box.w, box.h)
+  for (const { link, loopIndex } of edges) {
+    if (loopIndex >= 0) continue
+    if (link.labelW > 0) include(link.labelX, link.labelY, link.labelW, link.labelH)
+    for (let at = 0; at < link.route.length; at += 3) include(link.route[at]!, link.route[at + 1]!)
+  }
+  return [Math.max(0, left), Math.max(0, top)]
 }

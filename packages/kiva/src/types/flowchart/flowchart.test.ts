@@ -222,6 +222,14 @@ describe('the drawing', () => {
     expect(covered).toEqual([])
   })
 
+  it.each(['TD', 'LR'])('has no empty space on the side of a group without loops (%s)', direction => {
+    const groupPosition = (loop: string) => {
+      const text = `flowchart ${direction}\nsubgraph A\nx\nend\n${loop}`
+      return /<rect x="\S+" y="\S+"/.exec(render(text, { measurer: fallbackMeasurer }).svg)?.[0]
+    }
+    expect(groupPosition('A -->|retry| A')).toBe(groupPosition(''))
+  })
+
   it.each([
     { FE: 'api', BE: 'w;pg', links: 'api --> w;api --> pg;FE --> BE;BE --> FE' },
     // The links between the nodes cross.
