@@ -32,6 +32,15 @@ export interface ScheduledTask extends GanttTask {
 
 const DURATION = /^(\d+(?:\.\d+)?)(ms|[Mdhmswy])$/
 
+const UNIT_NAME = /^(?:second|min|minute|hour|day|week|month|year)s?$/i
+
+/** Shortens durations such as "5 days" to "5d". Returns other texts unchanged. */
+function shortenDuration(text: string): string {
+  const [, amount, unit = ''] = /^(\d+(?:\.\d+)?) *([a-z]+)$/i.exec(text) ?? []
+  const shortUnit = UNIT_NAME.test(unit) ? (/^mo/i.test(unit) ? 'M' : unit[0]!.toLowerCase()) : unit
+  return DURATION.test(amount + shortUnit) ? amount + shortUnit : text
+}
+
 /** Matches formats that only have a time, such as "HH:mm". */
 export const TIME_FORMAT = /^[Hhms:. aAS]+$/
 
@@ -61,7 +70,7 @@ export class GanttSchedule {
     this.dateFormat = model.dateFormat.trim()
     this.tasks = model.tasks.map((task, at) => {
       this.indexById.set(task.id, at)
-      return { ...task }
+      return { ...task, raw: { ...task.raw, end: shortenDuration(task.raw.end) } }
     })
     this.createDayOffCheck = createDayOffChecker(model, units => this.spend(units))
     this.compileTasks()

@@ -145,6 +145,14 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
   ],
   [scheduleText('a : 2d\nb : 1w'), '2024-05-20/2024-05-22 2024-05-22/2024-05-29'],
   [
+    scheduleText('excludes sunday\na : 2024-06-03, 5 days\nb : 1 Week\nc : 2 months\nd : 90 min\ne : 3 m'),
+    scheduleText('excludes sunday\na : 2024-06-03, 5d\nb : 1w\nc : 2M\nd : 90m\ne : 3m'),
+  ],
+  [
+    scheduleText('dateFormat D MMM\na : 1 Jun, 5 Jun\nb : 2 people'),
+    '2024-06-01/2024-06-05 2024-06-05/2024-06-05',
+  ],
+  [
     scheduleText(`${dateFormatLine}b : b, 2024-06-01, 1d\nt : after b a, 1d\na : a, 2024-06-01, 5d`),
     '2024-06-01/2024-06-02 2024-06-06/2024-06-07 2024-06-01/2024-06-06',
   ],
