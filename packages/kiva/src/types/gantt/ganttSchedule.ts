@@ -72,6 +72,7 @@ export class GanttSchedule {
       this.indexById.set(task.id, at)
       return { ...task, raw: { ...task.raw, end: shortenDuration(task.raw.end) } }
     })
+    for (const task of this.tasks) if (this.hasOnlyStart(task)) task.raw = { start: task.raw.end, end: '0d' }
     this.createDayOffCheck = createDayOffChecker(model, units => this.spend(units))
     this.compileTasks()
   }
@@ -127,6 +128,13 @@ export class GanttSchedule {
   }
 
   // ---- Parsing dates
+
+  /** The only date of a milestone or a vertical marker is its start, and not the end of a longer period. */
+  private hasOnlyStart({ milestone, vert, raw: { start, end } }: GanttTask): boolean {
+    if (start !== undefined || !(milestone || vert)) return false
+    if (this.references('after', end)?.length) return true
+    return Boolean(this.parse(end, this.dateFormat) ?? parseIsoLikeDate(end))
+  }
 
   private getStartDate(startExpression: string): Date | undefined {
     const { dateFormat } = this

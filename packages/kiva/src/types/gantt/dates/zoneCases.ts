@@ -180,6 +180,19 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     ),
     '2024-06-01/2024-06-02 2024-06-02/2024-06-05 2024-06-05/2024-06-06',
   ],
+  // The only date of a milestone or marker is its start, but texts that aren't dates are ignored.
+  [
+    scheduleText(
+      `${dateFormatLine}inclusiveEndDates\nm : milestone, 2024-06-03\na : a, 2024-06-01, 2d\nb : 9d\nv : vert, 2024-06-05\nm : crit, milestone, after a`,
+    ),
+    '2024-06-03/2024-06-03 2024-06-01/2024-06-03 2024-06-03/2024-06-12 2024-06-05/2024-06-05 2024-06-03/2024-06-03',
+  ],
+  [
+    scheduleText(
+      `${dateFormatLine}a : a, 2024-06-01, 2d\nm : milestone, m1\nm : milestone, 4d\nm : milestone, until a\nm : milestone, after x`,
+    ),
+    '2024-06-01/2024-06-03 2024-06-03/2024-06-03 2024-06-03/2024-06-07 2024-06-07/2024-06-01 2024-06-01/2024-06-01',
+  ],
   [scheduleText(`${dateFormatLine}inclusiveEndDates\na : 2024-01-01, 2024-01-05`), '2024-01-01/2024-01-06'],
   [
     scheduleText('dateFormat DD.MM.YYYY\ninclusiveEndDates\na : 2024-01-01, 2024-01-05'),
