@@ -36,6 +36,27 @@ describe('the parser', () => {
     },
   )
 
+  it('tells tasks called "Title …" or "Section …" from titles and sections', () => {
+    const titles = [
+      'Plan: Berlin, Paris',
+      'Plan: 2024, 2025',
+      'Sprint: 2024-01-01, 2024-01-14',
+      'Work: done, 3d',
+    ]
+    for (const title of titles)
+      expect(parseGantt(`gantt\ntitle ${title}\nsection ${title}\n`, {})).toMatchObject({
+        ...{ title, sections: [title], tasks: [] },
+      })
+    const text =
+      'gantt\ntitle Plan\nTitle page :a, 2024-01-01, 3d\nSection review : crit, b, after a, 2 days\n'
+    const { title, sections, tasks } = parseGantt(text, {})
+    expect([title, sections, tasks.map(({ task }) => task)]).toEqual([
+      'Plan',
+      [],
+      ['Title page ', 'Section review '],
+    ])
+  })
+
   it.each([
     ['gantt\nTask A', "Expecting 'taskData', got 'NL'"],
     ['gantt\nTask A :', "Expecting 'taskData', got ':'"],

@@ -76,6 +76,13 @@ const TOKENS_BEFORE_CALL: ReadonlySet<string | undefined> = new Set(['click', 'h
 const TASK_IDS = /\S+(?:(?<=,) +(?!(?:call|href)\s)\S+)*/iy
 const CLICK_STATEMENT = new RegExp(`click\\s+${TASK_IDS.source}\\s+(?:call\\s+\\w+\\(|href\\s)`, 'iy')
 
+/**
+ * A complete task, with a start and an end: "Title page :crit, a1, 2024-01-31, 3d". With nothing but two dates, it could
+ * also be a title or a section and its period.
+ */
+const TASK_WITH_DATES =
+  /[^:\n]+:(?! *\d[^,\n]*, *\d+[-/.:]\d)(?:[^,:\n]*,)*? *(?:after |\d+[-/.:]\d)[^,\n]*, *(?:until |\d+[-/.:]\d|\d+ *[a-z])[^,\n]*(?:\n|$)/iy
+
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
 
@@ -145,6 +152,7 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     }
     for (const { pattern, kind, mode } of KEYWORDS_BY_LETTER.get(letter) ?? []) {
       if ((mode === 'callbackName' || mode === 'click') && this.isTaskName(mode)) continue
+      if ((kind === 'title' || kind === 'section') && this.endOfMatch(TASK_WITH_DATES) >= 0) continue
       const end = this.endOfMatch(pattern)
       if (end >= 0)
         return kind ? this.takeToken(kind, end, mode) : this.skipCharacters(end - this.position, mode)
