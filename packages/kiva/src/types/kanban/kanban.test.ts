@@ -17,12 +17,18 @@ describe('the parser', () => {
     ])
   })
 
-  it('keeps text in parentheses in the names of columns and cards', () => {
-    const { sections } = modelOf('kanban\nIn progress (2)\n  Fix it (urgent)@{ ticket: 42 }\n  Ask (@ben)')
+  it('keeps text in parentheses and brackets in the names of columns and cards', () => {
+    const { sections } = modelOf(
+      'kanban\nIn progress (2)\n  Fix it (urgent)@{ ticket: 42 }\n  Ask (@ben)\n  Fix it [@ben]@{ ticket: 43 }',
+    )
     expect(sections).toMatchObject([
       {
         label: 'In progress (2)',
-        items: [{ label: 'Fix it (urgent)', ticket: '42' }, { label: 'Ask (@ben)' }],
+        items: [
+          { label: 'Fix it (urgent)', ticket: '42' },
+          { label: 'Ask (@ben)' },
+          { label: 'Fix it [@ben]', ticket: '43' },
+        ],
       },
     ])
   })

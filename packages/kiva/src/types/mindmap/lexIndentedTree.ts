@@ -17,11 +17,20 @@ const MARKDOWN_TEXT = /[^`"]+/y
 const DATA_TEXT = /[^}^"]+/y
 
 /**
- * Parentheses after a space are part of the text, as in `Search (web)`. With quotes inside, as in `a ("text")`, they
- * set the shape of the node instead.
+ * Parentheses after a space are part of the text, as in `Search (web)`. So are brackets if there are several words before
+ * them, which can't be an id: `Fix login [urgent]`. With quotes inside, as in `a ("text")`, both set the shape of the node
+ * instead.
  */
-const createIdPattern = (charPattern: string) =>
-  new RegExp(String.raw`${charPattern}+(?:(?<=\s)\((?!-?")[^()[\]{}\n]+\)(?!\))${charPattern}*)*`, 'y')
+function createIdPattern(charPattern: string): RegExp {
+  const inParentheses = String.raw`(?<=\s)\((?!-?")[^()[\]{}\n]+\)(?!\))`
+  const inBrackets = String.raw`(?<=\s)\[(?!")[^[\]\n]+\]`
+  const severalWords = String.raw`(?=(?:(?!\s)${charPattern})+[^\S\n]+[^\s[])`
+  return new RegExp(
+    `${severalWords}${charPattern}+(?:(?:${inParentheses}|${inBrackets})${charPattern}*)*|` +
+      `${charPattern}+(?:${inParentheses}${charPattern}*)*`,
+    'y',
+  )
+}
 const ID_PATTERN_BY_HEADER = {
   MINDMAP: createIdPattern(String.raw`[^([\n){}]`),
   KANBAN: createIdPattern(String.raw`[^([\n){}@]`),

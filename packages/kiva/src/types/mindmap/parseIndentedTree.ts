@@ -66,8 +66,8 @@ function readNode(cursor: Cursor, model: IndentedTreeModel, isKanban: boolean, i
   const id = cursor.kind === 'NODE_ID' ? cursor.take() : undefined
   let label = id ?? ''
   let type: MindmapNodeType = 0
-  // An id with parentheses is already the text of the node, so no label may follow.
-  const canHaveLabel = !id?.includes('(')
+  // An id with parentheses or brackets is already the text of the node, so no label may follow.
+  const canHaveLabel = !/[([]/.test(id ?? '')
   let otherExpected = (canHaveLabel ? ", 'NODE_DSTART'" : '') + expectedData
   if (canHaveLabel && cursor.kind === 'NODE_DSTART') {
     const open = cursor.take()
