@@ -19,7 +19,7 @@ describe('the parser', () => {
 
   it('keeps text in parentheses and brackets in the names of columns and cards', () => {
     const { sections } = modelOf(
-      'kanban\nIn progress (2)\n  Fix it (urgent)@{ ticket: 42 }\n  Ask (@ben)\n  Fix it [@ben]@{ ticket: 43 }',
+      'kanban\nIn progress (2)\n  Fix it (urgent)@{ ticket: 42 }\n  Ask (@ben)\n  Fix it [@ben]@{ ticket: 43 }\n  a[Part (2)]@{ ticket: 44 }',
     )
     expect(sections).toMatchObject([
       {
@@ -28,6 +28,7 @@ describe('the parser', () => {
           { label: 'Fix it (urgent)', ticket: '42' },
           { label: 'Ask (@ben)' },
           { label: 'Fix it [@ben]', ticket: '43' },
+          { label: 'Part (2)', ticket: '44' },
         ],
       },
     ])

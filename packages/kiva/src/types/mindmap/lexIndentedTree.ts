@@ -13,6 +13,8 @@ type Mode = 'line' | 'label' | 'quoted' | 'markdown' | 'class' | 'icon' | 'data'
 
 const TWO_CHAR_OPENER = /-\)|\(-|\(\(|\)\)|\{\{/y
 const LABEL_TEXT = /[^)\](}]+/y
+/** A label in brackets up to the end of its line, which may contain other signs: "[Refactor it (part 2)]". */
+const LABEL_IN_BRACKETS = /[^[\]"\n][^[\]\n]*(?=\][^\S\n]*(?:\n|$|@\{))/y
 const MARKDOWN_TEXT = /[^`"]+/y
 const DATA_TEXT = /[^}^"]+/y
 
@@ -86,6 +88,10 @@ export class IndentedTreeLexer extends ModeLexer<IndentedTreeToken, Mode> {
   private lexLabelToken(): boolean {
     if (this.startsWith('"`')) return this.skipCharacters(2, 'markdown')
     const { currentChar } = this
+    if (this.tokens.texts.at(-1) === '[') {
+      const end = this.endOfMatch(LABEL_IN_BRACKETS)
+      if (end >= 0) return this.takeToken('NODE_DESCR', end)
+    }
     if (currentChar === '"') return this.skipCharacters(1, 'quoted')
     if (currentChar === '(' || currentChar === ')') {
       const isDouble = this.text[this.position + 1] === currentChar || this.startsWith('(-')

@@ -41,6 +41,7 @@ describe('the parser', () => {
       ],
     ],
     ['mindmap root [Text]', [[0, 'root ', 'Text', 2]]],
+    ['mindmap\nA[f(x) {y} - part 2)]  ', [[0, 'A', 'f(x) {y} - part 2)', 2]]],
     ['mindmap\nA["f(x)"]', [[0, 'A', 'f(x)', 2]]],
     ['mindmap\nA["`f(x)`"]', [[0, 'A', 'f(x)', 2]]],
     ['mindmap\nA ::icon(b)', [[0, 'A ::icon', 'b', 1]]],
@@ -65,7 +66,7 @@ describe('the parser', () => {
 
   it.each([
     ['mindmap', "Expecting 'SPACELINE', 'SPACELIST', 'ICON', 'CLASS', 'NODE_DSTART', 'NODE_ID', got 'EOF'"],
-    ['mindmap\nA[f(x)]', "Expecting 'SPACELINE', 'NL', 'EOF', got 'NODE_ID'"],
+    ['mindmap\nA(f(x))', "Expecting 'SPACELINE', 'NL', 'EOF', got 'NODE_ID'"],
     ['mindmap\nA[x] ::icon(fa fa-book)', "Expecting 'SPACELINE', 'NL', 'EOF', got 'SPACELIST'"],
     ['mindmap\nFix (bug) ["urgent"]', "Expecting 'SPACELINE', 'NL', 'EOF', got 'NODE_DSTART'"],
     ['mindmap\nA["a" b]', "Expecting 'NODE_DEND', got 'NODE_DESCR'"],
