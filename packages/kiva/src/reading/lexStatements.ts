@@ -8,6 +8,16 @@ export type StatementTokenKind = AccessibilityTextTokenKind | 'NEWLINE' | 'EOF' 
 /** A sticky expression and the kind of token that it matches. If there is no kind, the matched text is skipped. */
 export type StatementTokenPattern<Kind extends string> = readonly [pattern: RegExp, kind?: Kind]
 
+/**
+ * Returns the source of an expression for a text up to a comment or one of the characters in `endChars`. A "#" is part of
+ * the text if a digit follows or a letter precedes it, as in "Sprint #1" and "C#". `innerEndChar` matches an end
+ * character that is part of the text, too. The expression needs the flag "i".
+ */
+export function textPattern(endChars: string, innerEndChar = '(?!)'): string {
+  const plainText = `[^#${endChars}]*`
+  return `${plainText}(?:(?:#(?=\\d)|(?<=[a-z])#|${innerEndChar})${plainText})*`
+}
+
 /** Skips a title without text. */
 const EMPTY_TITLE: StatementTokenPattern<never> = [/title[^\S\n]*(?=\n|$)/iy]
 

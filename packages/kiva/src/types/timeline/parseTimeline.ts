@@ -5,6 +5,7 @@ import {
   lexStatements,
   type StatementTokenKind,
   type StatementTokenPattern,
+  textPattern,
 } from '../../reading/lexStatements.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 
@@ -38,7 +39,8 @@ const OTHER_PATTERNS: readonly StatementTokenPattern<TimelineToken>[] = [
   // An event ends where the next one on the same line starts.
   [/:\s(?!:\s)[^\n]+?(?=\n|:\s|$)/y, 'event'],
   [/:/y, 'STRAY'],
-  [/.[^#:\n]*/sy, 'period'],
+  // A period can be a time, such as "10:30".
+  [new RegExp(`.${textPattern(':\\n', '(?<=\\d):(?=\\d)')}`, 'isy'), 'period'],
 ]
 
 const EXPECTED_HEADER = "'timeline', 'timeline_lr', 'timeline_td'"

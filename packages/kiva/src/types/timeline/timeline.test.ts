@@ -21,6 +21,14 @@ it('parses periods with their events, and sections', () => {
 })
 
 it.each([
+  ['Sprint #1 : a', 'Sprint #1 '],
+  ['C# 12 # note : x', 'C# 12 '],
+  ['09:00:30 : a', '09:00:30 '],
+])('reads the period in %j', (line, text) => {
+  expect(parse(`timeline\n#2 : b\n${line}\n`).periods).toMatchObject([{ text }])
+})
+
+it.each([
   ['timelines', "Expecting 'timeline', 'timeline_lr', 'timeline_td', got 'period'"],
   ['timeline\n2021 :x', /'period', 'event', got 'INVALID'$/],
   ['timeline\na : \n', /got 'INVALID'$/],
