@@ -15,7 +15,7 @@ export type StatementTokenPattern<Kind extends string> = readonly [pattern: RegE
  */
 export function textPattern(endChars: string, innerEndChar = '(?!)'): string {
   const plainText = `[^#${endChars}]*`
-  return `${plainText}(?:(?:#(?=\\d)|(?<=[a-z])#|${innerEndChar})${plainText})*`
+  return `${plainText}(?:(?:#(?=\\d)|(?<=[a-z])#(?!\\d)|${innerEndChar})${plainText})*`
 }
 
 /** Skips a title without text. */

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { cpuTime } from '../../testing/cpuTime.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { parseJourney } from './parseJourney.ts'
@@ -19,6 +20,17 @@ it('reads tasks with their scores and people', () => {
 })
 
 it.each([
+  ['9:00 Standup: 3: Me', '9:00 Standup', 3, ['Me']],
+  ['Coffee at 10:30: 5: Me, QA #2', 'Coffee at 10:30', 5, ['Me', 'QA #2']],
+  ['Sign up: email form : 2.5 # note', 'Sign up: email form ', 2.5, []],
+  ['Fix issue #12:4:C# team: x', 'Fix issue #12', 4, ['C# team']],
+  ['Lunch at 12:30', 'Lunch at 12', 30, []],
+])('reads the task in %j', (line, task, score, people) => {
+  const { title, sections, tasks } = parseJourney(`journey\ntitle Sprint #3\nsection #1 # note\n${line}\n`)
+  expect([title, sections, tasks]).toEqual(['Sprint #3', ['#1 '], [{ task, score, people, section: '#1 ' }]])
+})
+
+it.each([
   ['journeys', "Expecting 'journey', got 'taskName'"],
   ['journey\nMake tea', "Expecting 'taskData', got 'NEWLINE'"],
   ['journey\nMake tea:', "Expecting 'taskData', got ':'"],
@@ -28,6 +40,12 @@ it.each([
 ])('parsing %j reports: %s', (text, problem) =>
   expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem),
 )
+
+it.each(['a#1:5x', 'a: ', '1'])('parsing thousands of %j takes little time', part => {
+  const time = (count: number) => cpuTime(() => errorOf(`journey\nA${part.repeat(count)}`))
+  time(1000)
+  expect(time(8000)).toBeLessThan(300)
+})
 
 it('shows a face for each score, including invalid ones', () => {
   const { svg } = renderDiagram('journey\na: 5\nb: 3.5\nc: 3\nd: 0\ne: 9\nf: x')

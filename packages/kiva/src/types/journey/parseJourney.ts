@@ -4,6 +4,7 @@ import {
   lexStatements,
   type StatementTokenKind,
   type StatementTokenPattern,
+  textPattern,
 } from '../../reading/lexStatements.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 
@@ -28,16 +29,23 @@ export interface JourneyModel extends DiagramTexts {
 /** In error messages, the token "STRAY" is named "INVALID". */
 type JourneyToken = 'journey' | 'section' | 'taskName' | 'taskData' | ':' | 'STRAY'
 
+/** At least one character of a title, the name of a section, or the data of a task. */
+const TEXT = `(?=[^#;\\n]|#\\d)${textPattern(';\\n')}`
+/** The score of a task after the colon, up to its people or the end of the line. "10:30" is a time. */
+const SCORE = String.raw`(?!(?<=\d:)\d\d(?!\d))[^\S\n]*[+-]?\d+(?:\.\d+)?[^\S\n]*(?:[:#\n]|$)`
+
 const KEYWORD_PATTERNS: readonly StatementTokenPattern<JourneyToken | 'title'>[] = [
   [/journey(?!\w)/iy, 'journey'],
-  [/title[^\S\r\n][^#;\n]+/iy, 'title'],
+  [new RegExp(`title[^\\S\\r\\n]${TEXT}`, 'iy'), 'title'],
 ]
 const OTHER_PATTERNS: readonly StatementTokenPattern<JourneyToken>[] = [
-  [/section\s[^#;\n]+/iy, 'section'],
-  [/:[^#;\n]+/y, 'taskData'],
+  [new RegExp(`section\\s${TEXT}`, 'iy'), 'section'],
+  [new RegExp(`:${TEXT}`, 'iy'), 'taskData'],
   [/:/y, ':'],
   [/;/y, 'STRAY'],
-  [/.[^#:;\n]*/sy, 'taskName'],
+  // A name may contain colons before the one in front of the score.
+  [new RegExp(`.${textPattern(':;\\n', `:(?!${SCORE})`)}(?=:${SCORE})`, 'isy'), 'taskName'],
+  [new RegExp(`.${textPattern(':;\\n')}`, 'isy'), 'taskName'],
 ]
 
 const EXPECTED_STATEMENT =
