@@ -50,12 +50,17 @@ function readStatement(tokens: Cursor, model: XyChartModel): void {
 
 const isAtText = ({ kind }: Cursor) => kind === 'STR' || TEXT_TOKENS.has(kind)
 
-/** Reads a string, or a sequence of words and symbols, without the spaces between them. */
+/** Reads a string, or a sequence of words and symbols. Any white space between them becomes a single space. */
 function readText(tokens: Cursor): string {
   if (!isAtText(tokens)) tokens.fail("'STR', 'ALPHA', 'NUM'")
   if (tokens.kind === 'STR') return tokens.take()
   let text = ''
-  while (TEXT_TOKENS.has(tokens.kind)) text += tokens.take()
+  let end = tokens.tokenStart
+  while (TEXT_TOKENS.has(tokens.kind)) {
+    if (tokens.tokenStart > end) text += ' '
+    end = tokens.tokenStart + tokens.tokenText.length
+    text += tokens.take()
+  }
   return text
 }
 

@@ -21,15 +21,16 @@ describe('the model of a chart', () => {
 
   it.each([
     ['x-axis [jan, "feb &", mar]', { type: 'band', title: '', categories: ['jan', 'feb &', 'mar'] }],
+    ['x-axis [Q1 2024,  Q2 2024 ]', { type: 'band', title: '', categories: ['Q1 2024', 'Q2 2024'] }],
     ['x-axis "Day of" 1 --> 12.5', { type: 'linear', title: 'Day of', min: 1, max: 12.5 }],
     ['x-axis Day -3-->+.5', { type: 'linear', title: 'Day', min: -3, max: 0.5 }],
   ])('contains the axis %j', (line, xAxis) => {
     expect(modelOf(line, 'bar [1]').xAxis).toEqual(xAxis)
   })
 
-  it('contains texts, which keep their spaces only inside quotes', () => {
+  it('contains texts with their spaces', () => {
     const { title, accTitle, accDescr, yAxis } = modelOf(
-      'title Sales Report',
+      'title Sales Report - R&D 2024',
       'y-axis "In euros"',
       'accTitle:  Sales ',
       'accDescr {',
@@ -37,7 +38,7 @@ describe('the model of a chart', () => {
       '   this year }',
     )
     expect([title, accTitle, accDescr, yAxis.title]).toEqual([
-      'SalesReport',
+      'Sales Report - R&D 2024',
       'Sales',
       'By month,\nthis year',
       'In euros',
@@ -70,7 +71,7 @@ describe('the model of a chart', () => {
   })
 
   it('contains a title, even if the lines above it end with spaces', () => {
-    expect(modelOf('x-axis [a, b] ', 'line [1] ', 'title Q1 2024', 'bar [1, 2]').title).toBe('Q12024')
+    expect(modelOf('x-axis [a, b] ', 'line [1] ', 'title Q1 2024', 'bar [1, 2]').title).toBe('Q1 2024')
   })
 
   it("doesn't change earlier values if the axis is set later", () => {
