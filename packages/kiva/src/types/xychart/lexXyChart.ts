@@ -49,7 +49,7 @@ const MODE_AFTER_KEYWORD = new Map<XyChartToken, Mode>([
   ['BAR', 'data'],
 ])
 const NUMBER = /[+-]?(?:\d+(?:\.\d+)?|\.\d+)/y
-const LETTERS = /[a-z]+/iy
+const LETTERS = /[a-z]+|[\u0080-\uffff]+/iy
 const DIGITS = /\d+/y
 const LINE_BREAK = /\r?\n/y
 const LINE_BREAKS = /[\r\n]+/y
@@ -101,12 +101,12 @@ class XyLexer extends ModeLexer<XyChartToken, Mode> {
       if (end >= 0) return this.takeToken('NUMBER_WITH_DECIMAL', end)
     }
     if (currentChar === '"') return this.skipCharacters(1, 'string')
+    if (isSpaceChar(currentChar.charCodeAt(0)))
+      return this.skipCharacters(skipWhiteSpace(text, position) - position)
     const lettersEnd = this.endOfMatch(LETTERS)
     if (lettersEnd >= 0) return this.takeToken('ALPHA', lettersEnd)
     const digitsEnd = this.endOfMatch(DIGITS)
     if (digitsEnd >= 0) return this.takeToken('NUM', digitsEnd)
-    if (isSpaceChar(currentChar.charCodeAt(0)))
-      return this.skipCharacters(skipWhiteSpace(text, position) - position)
     return (
       Object.hasOwn(SYMBOL_TOKENS, currentChar) &&
       this.takeToken(SYMBOL_TOKENS[currentChar as keyof typeof SYMBOL_TOKENS], position + 1)

@@ -22,6 +22,7 @@ describe('the model of a chart', () => {
   it.each([
     ['x-axis [jan, "feb &", mar]', { type: 'band', title: '', categories: ['jan', 'feb &', 'mar'] }],
     ['x-axis [Q1 2024,  Q2 2024 ]', { type: 'band', title: '', categories: ['Q1 2024', 'Q2 2024'] }],
+    ['x-axis [一月,\u3000二月, März]', { type: 'band', title: '', categories: ['一月', '二月', 'März'] }],
     ['x-axis "Day of" 1 --> 12.5', { type: 'linear', title: 'Day of', min: 1, max: 12.5 }],
     ['x-axis Day -3-->+.5', { type: 'linear', title: 'Day', min: -3, max: 0.5 }],
   ])('contains the axis %j', (line, xAxis) => {
