@@ -17,7 +17,7 @@ const SYMBOL_TOKENS = new Map([
   ['-', 'MINUS'],
   [';', 'SEMI'],
   ...[...' \t\v\f'].map(char => [char, 'SPACE'] as const),
-  ...[..."!$%'`?\\/"].map(char => [char, 'PUNCTUATION'] as const),
+  ...[..."!$%'`?\\/()"].map(char => [char, 'PUNCTUATION'] as const),
 ] as const)
 
 export type QuadrantToken =
@@ -37,6 +37,8 @@ const KEYWORDS: readonly (readonly [RegExp, QuadrantToken])[] = [
   [/quadrant-4 */iy, 'QUADRANT_4'],
   [/quadrantchart */iy, 'QUADRANT'],
 ]
+/** The word "title" is only a keyword after these tokens. Elsewhere, it is part of a text. */
+const TOKENS_BEFORE_TITLE = new Set<QuadrantToken | undefined>([undefined, 'QUADRANT', 'NEWLINE', 'SEMI'])
 const KEYWORD_STARTS = 'xyqXYQ'
 const LINE_BREAKS = /[\r\n]+/y
 const TITLE = /title(?!\w)/iy
@@ -44,7 +46,7 @@ const CLASS_DEF = /classdef(?!\w)/iy
 const SPACES = / */y
 const WHITE_SPACE = /\s*/y
 const WORD = /\w+/y
-const COORDINATE = /1|0(?:\.\d+)?/y
+const COORDINATE = /1(?:\.0+)?|0(?:\.\d+)?/y
 const TEXT_PATTERNS: readonly (readonly [RegExp, QuadrantToken])[] = [
   [/[a-z]+/iy, 'ALPHA'],
   [/[\u0080-\uffff]+/y, 'UNICODE_TEXT'],
@@ -157,7 +159,11 @@ export function lexQuadrant(text: string): TokenList<QuadrantToken> {
       return true
     }
     if ((char === '\n' || char === '\r') && takeMatch(LINE_BREAKS, 'NEWLINE')) return true
-    if ((char === 't' || char === 'T') && takeMatch(TITLE, 'title')) {
+    const isTitle =
+      (char === 't' || char === 'T') &&
+      TOKENS_BEFORE_TITLE.has(tokens.kinds.findLast(kind => kind !== 'SPACE')) &&
+      takeMatch(TITLE, 'title')
+    if (isTitle) {
       addToken('title_value', indexOrEnd('\n', position))
       return true
     }

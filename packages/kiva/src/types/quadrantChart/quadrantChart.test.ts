@@ -42,11 +42,13 @@ describe('the parser', () => {
 
   it('reads points with their styles, and classes', () => {
     const { points, classes } = modelOf(
+      'Fix page title (SSO): [1.0, 0.6]',
       'Campaign A   :  [ 0.3 , 0.6 ] ',
       'Point 2:::cls1: [0, 1] radius: 12, color: #ff0000',
       'classDef cls1 color: 10f, stroke-width: 10px, stroke-color: #109060',
     )
     expect(points).toEqual([
+      { x: 1, y: 0.6, className: '', text: { text: 'Fix page title (SSO)', type: 'text' } },
       { x: 0.3, y: 0.6, className: '', text: { text: 'Campaign A', type: 'text' } },
       {
         x: 0,
@@ -65,8 +67,8 @@ const EXPECTED_END = "'NEWLINE', 'SEMI', 'EOF'"
 const EXPECTED_TEXT = "'STR', 'MD_STR', 'ALPHA', 'NUM', 'UNICODE_TEXT', 'PUNCTUATION'"
 
 it.each([
-  ['A: [1.0, 0.5]', 'Lexical error on line 2. Unrecognized text.'],
-  ['A (b): [1, 0.5]', 'Lexical error on line 2. Unrecognized text.'],
+  ['A: [1.5, 0.5]', 'Lexical error on line 2. Unrecognized text.'],
+  ['A {b}: [1, 0.5]', 'Lexical error on line 2. Unrecognized text.'],
   ['quadrant-1 a: b', `Expecting ${EXPECTED_END}, got 'COLON'`],
   ['a: b', "Expecting 'point_start', got 'COLON'"],
   ['quadrant-2 ""', `Expecting ${EXPECTED_TEXT}, got 'NEWLINE'`],
