@@ -42,6 +42,8 @@ describe('the parser', () => {
       'Plan: 2024, 2025',
       'Sprint: 2024-01-01, 2024-01-14',
       'Work: done, 3d',
+      'Sprint 1: 2024-01-01, 2 weeks',
+      'Versions: beta, 1.0, 2.0',
     ]
     for (const title of titles)
       expect(parseGantt(`gantt\ntitle ${title}\nsection ${title}\n`, {})).toMatchObject({

@@ -77,11 +77,11 @@ const TASK_IDS = /\S+(?:(?<=,) +(?!(?:call|href)\s)\S+)*/iy
 const CLICK_STATEMENT = new RegExp(`click\\s+${TASK_IDS.source}\\s+(?:call\\s+\\w+\\(|href\\s)`, 'iy')
 
 /**
- * A complete task, with a start and an end: "Title page :crit, a1, 2024-01-31, 3d". With nothing but two dates, it could
- * also be a title or a section and its period.
+ * A complete task, with a start and an end: "Title page :crit, a1, 2024-01-31, 3d". Without a space before the colon, as
+ * in "section Sprint 1: 2024-01-31, 2 weeks", or with nothing but two dates, it could also be a title or a section.
  */
 const TASK_WITH_DATES =
-  /[^:\n]+:(?! *\d[^,\n]*, *\d+[-/.:]\d)(?:[^,:\n]*,)*? *(?:after |\d+[-/.:]\d)[^,\n]*, *(?:until |\d+[-/.:]\d|\d+ *[a-z])[^,\n]*(?:\n|$)/iy
+  /[^:\n]+[ \t]:(?! *\d[^,\n]*, *\d+[-/.:]\d)(?:[^,:\n]*,)*? *(?:after |\d+[-/.:]\d)[^,\n]*, *(?:until |\d+[-/.:]\d|\d+ *[a-z])[^,\n]*(?:\n|$)/iy
 
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
