@@ -25,6 +25,7 @@ it.each([
   ['Sign up: email form : 2.5 # note', 'Sign up: email form ', 2.5, []],
   ['Fix issue #12:4:C# team: x', 'Fix issue #12', 4, ['C# team']],
   ['Lunch at 12:30', 'Lunch at 12', 30, []],
+  ['Make tea: 5 #1 reason to get up', 'Make tea', 5, []],
 ])('reads the task in %j', (line, task, score, people) => {
   const { title, sections, tasks } = parseJourney(`journey\ntitle Sprint #3\nsection #1 # note\n${line}\n`)
   expect([title, sections, tasks]).toEqual(['Sprint #3', ['#1 '], [{ task, score, people, section: '#1 ' }]])

@@ -72,7 +72,8 @@ export function parseJourney(text: string, title?: string): JourneyModel {
       const [score, people] = cursor.expect('taskData').slice(1).split(':')
       tasks.push({
         task,
-        score: Number(score),
+        // "#1" after the score is a comment, although it would be part of a name.
+        score: Number(score!.replace(/#.*/, '')),
         people: people?.split(',').map(name => name.trim()) ?? [],
         section: sections.at(-1) ?? '',
       })
