@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../../drawing/widths.ts'
+import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
@@ -77,6 +78,11 @@ describe('the parser', () => {
       /^Failed to find/,
     ],
   ])('parsing %j reports: %s', (text, problem) => expect(lastErrorLine(text)).toMatch(problem))
+
+  it('takes little time to read the word "click" thousands of times', () => {
+    const text = `gantt\n${'click '.repeat(30_000)}`
+    expect(cpuTime(() => expect(() => parseGantt(text, {})).toThrow('Expecting'))).toBeLessThan(300)
+  })
 
   it('rejects charts that would take too long to schedule', () => {
     const tasks = Array.from({ length: 30 }, () => 'A : 2024-01-01, 50000d').join('\n')

@@ -116,6 +116,9 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
         : this.takeToken('click', this.endOfMatch(TASK_IDS)),
   }
 
+  /** An earlier search found no colon before this position. */
+  private noColonUntil = 0
+
   private takeInitialToken(): boolean {
     const { currentChar, position } = this
     if (currentChar === '%') return this.skipComment()
@@ -168,7 +171,11 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
       mode === 'click'
         ? this.endOfMatch(CLICK_STATEMENT) >= 0
         : TOKENS_BEFORE_CALL.has(this.tokens.kinds.at(-1))
-    return !isClick && this.endOfMatch(/[^:\n]+:/y) >= 0
+    if (isClick || this.position < this.noColonUntil) return false
+    const end = this.endOfMatch(/[^:\n]+/y)
+    if (this.text[end] === ':') return true
+    this.noColonUntil = end
+    return false
   }
 
   private takeCallbackName(): boolean {
