@@ -50,6 +50,8 @@ const MODE_AFTER_KEYWORD = new Map<XyChartToken, Mode>([
 ])
 const NUMBER = /[+-]?(?:\d+(?:\.\d+)?|\.\d+)/y
 const LETTERS = /[a-z]+|[\u0080-\uffff]+/iy
+/** Without the full-width comma: it doesn't separate items, so a complete list would become a single name. */
+const LETTERS_IN_LIST = /[a-z]+|[\u0080-\uff0b\uff0d-\uffff]+/iy
 const DIGITS = /\d+/y
 const LINE_BREAK = /\r?\n/y
 const LINE_BREAKS = /[\r\n]+/y
@@ -103,7 +105,7 @@ class XyLexer extends ModeLexer<XyChartToken, Mode> {
     if (currentChar === '"') return this.skipCharacters(1, 'string')
     if (isSpaceChar(currentChar.charCodeAt(0)))
       return this.skipCharacters(skipWhiteSpace(text, position) - position)
-    const lettersEnd = this.endOfMatch(LETTERS)
+    const lettersEnd = this.endOfMatch(isList ? LETTERS_IN_LIST : LETTERS)
     if (lettersEnd >= 0) return this.takeToken('ALPHA', lettersEnd)
     const digitsEnd = this.endOfMatch(DIGITS)
     if (digitsEnd >= 0) return this.takeToken('NUM', digitsEnd)

@@ -96,6 +96,7 @@ it.each([
   ['line [1e5]', "Expecting 'SQUARE_BRACES_END', got 'ALPHA'"],
   ['line', "Expecting 'STR', 'ALPHA', 'NUM', got 'NEWLINE'"],
   ['title a@b', 'Lexical error on line 2. Unrecognized text.'],
+  ['x-axis [一月，二月]', 'Lexical error on line 2. Unrecognized text.'],
   ['title nothing', 'No Plot to render, please provide a plot with some data'],
 ])('rejects %j', (line, message) => {
   expect(errorOf(`xychart\n${line}`)?.message).toContain(message)
