@@ -90,9 +90,20 @@ describe('messages', () => {
       expect(plates(box, 'participant A', 'end', 'A->>A: words that are longer than the box')).toBe(1)
   })
 
-  it('have an outline in the page color where they leave a colored box', () => {
-    const lines = ['box Navy', 'participant A', 'participant B', 'end', 'A->>B: x', 'B->>C: x']
-    expect(renderLines(lines).svg.match(/<path [^>]*stroke="var\(--_bg\)"/g)).toHaveLength(1)
+  it('have an outline in the page color if they leave a colored box, and so do their markers', () => {
+    const box = ['box Navy', 'participant A', 'participant B', 'end']
+    const outlinesOf = (...rows: string[]) =>
+      [...renderLines([...box, ...rows]).svg.matchAll(/<g class="kiva-casings".*?<\/g>/g)].map(([svg]) => svg)
+    expect(outlinesOf('A->>B: x', 'B->>B: x')).toEqual([])
+    const markers = { '->': 0, '->>': 1, '<<->>': 2, '-x': 1, '-)': 1, '-|\\': 1, '-\\\\': 1, '->>()': 2 }
+    for (const [arrow, count] of Object.entries(markers)) {
+      const outlines = outlinesOf(`B${arrow}C: x`)
+      expect(outlines, arrow).toHaveLength(1)
+      expect(outlines[0]!.match(/<(path|circle)/g), arrow).toHaveLength(1 + count)
+      expect(outlines[0], arrow).not.toMatch(/var\(--_l\)|stroke="none"/)
+    }
+    // Next to several activations, a message from B to itself also extends beyond the box.
+    expect(outlinesOf(...Array<string>(5).fill('activate B'), 'B->>B: x')).toHaveLength(1)
   })
 
   it('can be numbered', () => {

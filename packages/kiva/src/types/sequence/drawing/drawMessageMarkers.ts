@@ -27,17 +27,18 @@ export function drawArrowHead(
   direction: number,
   side: number,
   fill: string,
+  stroke = 'none',
 ): string {
   const baseX = x - HEAD_LENGTH * direction
-  if (head === HeadKind.arrow) return writeMarker('arrow_point', x, y, direction, 0, fill)
-  if (head === HeadKind.cross) return writeMarker('arrow_cross', x, y, direction, 0, fill)
+  if (head === HeadKind.arrow) return writeMarker('arrow_point', x, y, direction, 0, fill, stroke)
+  if (head === HeadKind.cross) return writeMarker('arrow_cross', x, y, direction, 0, fill, stroke)
   if (head === HeadKind.chevron) {
     const d = formatSvgNumbers`M${baseX},${y - HALF_CHEVRON_HEIGHT}L${x},${y}L${baseX},${y + HALF_CHEVRON_HEIGHT}`
     return `<path class="kiva-marker" d="${d}" stroke-linejoin="round"/>`
   }
   if (head === HeadKind.half) {
     const d = formatSvgNumbers`M${x},${y}L${baseX},${y + HALF_CHEVRON_HEIGHT * side}V${y}Z`
-    return `<path class="kiva-marker" d="${d}" fill="${fill}" stroke="none"/>`
+    return `<path class="kiva-marker" d="${d}" fill="${fill}" stroke="${stroke}"/>`
   }
   if (head === HeadKind.stick)
     return `<path class="kiva-marker" d="${formatSvgNumbers`M${x},${y}L${baseX},${y + STICK_HEIGHT * side}`}"/>`
@@ -65,6 +66,6 @@ export function drawNumberBadge(
 export const CENTRAL_CONNECTION_DOT_RADIUS = 4
 
 /** Draws the dot on a lifeline that "()" adds to one end of a message, as in "A->>()B". */
-export function drawCentralDot(lifelineX: number, y: number, fill: string): string {
-  return `<circle class="kiva-central" ${formatSvgNumbers`cx="${lifelineX}" cy="${y}" r="${CENTRAL_CONNECTION_DOT_RADIUS}"`} fill="${fill}" stroke="none"/>`
+export function drawCentralDot(lifelineX: number, y: number, fill: string, stroke = 'none'): string {
+  return `<circle class="kiva-central" ${formatSvgNumbers`cx="${lifelineX}" cy="${y}" r="${CENTRAL_CONNECTION_DOT_RADIUS}"`} fill="${fill}" stroke="${stroke}"/>`
 }

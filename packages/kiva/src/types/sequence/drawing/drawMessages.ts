@@ -1,5 +1,6 @@
 // Draws messages between two participants, and messages from a participant to itself.
 import { formatSvgNumbers } from '../../../shapes/shapeSvgElements.ts'
+import { PAGE_BACKGROUND_COLOR, writeCasings, writeEdgeStroke } from '../../../svg/edgeAndTitleContrast.ts'
 import type { LabelBlock } from '../../../text/measuredLabel.ts'
 import {
   expandBoundsToInclude,
@@ -77,15 +78,16 @@ function stopAtCentralDots(
 }
 
 /**
- * Writes a message. `pathBetween` returns the path of its line between two x coordinates. If one end has a number, the
- * line begins or ends next to the number, and `ends` is changed accordingly.
+ * Writes a message between the x coordinates `left` and `right`. `pathBetween` returns the path of its line between two
+ * x coordinates. If one end has a number, the line begins or ends next to the number, and `ends` is changed accordingly.
  */
 function writeMessage(
   context: SequenceDrawingContext,
   row: MessageRow,
   messageIndex: number,
   ends: MessageEnds,
-  ink: string | undefined,
+  left: number,
+  right: number,
   pathBetween: (from: number, to: number) => string,
 ): void {
   const { layout, layers } = context
@@ -93,7 +95,7 @@ function writeMessage(
   const message = layout.messages[messageIndex]!
   const { id, type } = message
   const { dotted, head, atStart, atEnd, bottom } = ARROW_STYLES.get(type)!
-  const fill = ink ?? 'var(--_l)'
+  const ink = readableInkBetween(context, left, right)
   const { isFromCentral, isToCentral } = centralConnectionsOf(message)
   const [from, to] = [columns[row.a]!.x, columns[row.b]!.x]
   const { startY, startDirection, endY, endDirection } = ends
@@ -122,14 +124,27 @@ function writeMessage(
     end + (atEnd ? gap * endDirection : 0),
   )
   // No single color is visible on two different boxes, so draw a wider line in the page color behind the message.
-  const needsCasing = crossesColoredBoxEdge(context, Math.min(from, to), Math.max(from, to))
+  const needsCasing = crossesColoredBoxEdge(context, left, right)
+  const writeMarkers = (color: string, stroke?: string) =>
+    [
+      atStart
+        ? drawArrowHead(head, start, startY, -startDirection, side * startDirection, color, stroke)
+        : '',
+      atEnd ? drawArrowHead(head, end, endY, -endDirection, -side * endDirection, color, stroke) : '',
+      isFromCentral ? drawCentralDot(from, startY, color, stroke) : '',
+      isToCentral ? drawCentralDot(to, endY, color, stroke) : '',
+    ].join('')
   const content = [
-    needsCasing ? `<path d="${pathBetween(start, end)}" stroke="var(--_bg)" stroke-width="4"/>` : '',
+    needsCasing
+      ? writeCasings(
+          writeEdgeStroke(
+            pathBetween(start, end),
+            writeMarkers(PAGE_BACKGROUND_COLOR, PAGE_BACKGROUND_COLOR),
+          ),
+        )
+      : '',
     `<path d="${line}"${dotted ? ' stroke-dasharray="4 4"' : ''}/>`,
-    atStart ? drawArrowHead(head, start, startY, -startDirection, side * startDirection, fill) : '',
-    atEnd ? drawArrowHead(head, end, endY, -endDirection, -side * endDirection, fill) : '',
-    isFromCentral ? drawCentralDot(from, startY, fill) : '',
-    isToCentral ? drawCentralDot(to, endY, fill) : '',
+    writeMarkers(ink ?? 'var(--_l)'),
     number,
   ]
   const stroke = ink ? ` stroke="${ink}"` : ''
@@ -173,8 +188,15 @@ export function drawMessage(
   if (to.createAt === messageIndex)
     ends.end = to.x - direction * (FIGURE_KINDS.has(to.kind) ? FIGURE_HALF_WIDTH : to.w / 2 + 1)
   stopAtCentralDots(context, row, messageIndex, ends)
-  const ink = readableInkBetween(context, Math.min(from.x, to.x), Math.max(from.x, to.x))
-  writeMessage(context, row, messageIndex, ends, ink, (x1, x2) => formatSvgNumbers`M${x1},${y}H${x2}`)
+  writeMessage(
+    context,
+    row,
+    messageIndex,
+    ends,
+    Math.min(from.x, to.x),
+    Math.max(from.x, to.x),
+    (x1, x2) => formatSvgNumbers`M${x1},${y}H${x2}`,
+  )
 
   const { width, height } = row.label
   if (width === 0) return
@@ -210,16 +232,10 @@ export function drawSelfMessage(
   stopAtCentralDots(context, row, messageIndex, ends)
   const loopRight = Math.max(ends.start, ends.end) + SELF_MESSAGE_WIDTH + (badges[messageIndex]?.w ?? 0) / 2
   const r = LOOP_RADIUS
-  writeMessage(
-    context,
-    row,
-    messageIndex,
-    ends,
-    readableInkBetween(context, column.x, loopRight),
-    (x1, x2) =>
-      settings.rightAngles
-        ? formatSvgNumbers`M${x1},${y}H${loopRight}V${returnY}H${x2}`
-        : formatSvgNumbers`M${x1},${y}H${loopRight - r}A${r},${r} 0 0 1 ${loopRight},${y + r}V${returnY - r}A${r},${r} 0 0 1 ${loopRight - r},${returnY}H${x2}`,
+  writeMessage(context, row, messageIndex, ends, column.x, loopRight, (x1, x2) =>
+    settings.rightAngles
+      ? formatSvgNumbers`M${x1},${y}H${loopRight}V${returnY}H${x2}`
+      : formatSvgNumbers`M${x1},${y}H${loopRight - r}A${r},${r} 0 0 1 ${loopRight},${y + r}V${returnY - r}A${r},${r} 0 0 1 ${loopRight - r},${returnY}H${x2}`,
   )
   const labelStart = loopRight + SELF_MESSAGE_LABEL_GAP
   expandBoundsToInclude(bounds, column.x, labelStart + row.label.width)
