@@ -9,6 +9,27 @@ type MemberType = 'method' | 'attribute'
  */
 const TYPED_ATTRIBUTE = /^~?[^(:<~]*:(?!:)/
 
+/** Matches the text after the parameters if a return type with parentheses may follow. */
+const BEFORE_RETURN_TYPE = /\s*(?::|[-=]>)|\s+\(/y
+
+/**
+ * Returns the positions of the parentheses around the parameters. These are the last ones, unless they belong to the
+ * return type, as in "on(id): () => void" and "get(id) (User, error)".
+ */
+function findParameterList(line: string): [open: number, close: number] {
+  const lastClose = line.lastIndexOf(')')
+  const lastOpen = lastClose > 0 ? line.lastIndexOf('(', lastClose - 1) : -1
+  let open = -1
+  let depth = 0
+  for (let at = 1; at < lastOpen; at++) {
+    if (line[at] === '(' && depth++ === 0) open = at
+    if (line[at] !== ')' || depth === 0 || --depth > 0) continue
+    BEFORE_RETURN_TYPE.lastIndex = at + 1
+    if (BEFORE_RETURN_TYPE.test(line)) return [open, at]
+  }
+  return [lastOpen, lastClose]
+}
+
 const isVisibility = (char: string | undefined) => char !== undefined && '#+~-'.includes(char)
 const isClassifier = (char: string | undefined) => char === '$' || char === '*'
 
@@ -34,8 +55,7 @@ export class ClassMember {
 
   private parseMethod(text: string): boolean {
     for (const { 0: line, index: start } of text.matchAll(/.+/g)) {
-      const close = line.lastIndexOf(')')
-      const open = close > 0 ? line.lastIndexOf('(', close - 1) : -1
+      const [open, close] = findParameterList(line)
       if (open < 1 || TYPED_ATTRIBUTE.test(line)) continue
       const hasVisibility = open > 1 && isVisibility(line[0])
       this.visibility = hasVisibility ? line[0]! : ''
@@ -55,8 +75,11 @@ export class ClassMember {
       nextChar !== undefined && (isClassifier(nextChar) || /\s/.test(nextChar))
         ? endOfParameters + 1
         : endOfParameters
-    // Remove a colon before the return type. Many users write one, because the drawing shows the type that way.
-    this.returnType = /^.*/.exec(text.slice(start))![0].trim().replace(/^:\s*/, '')
+    // Remove a colon or an arrow before the return type. Many users write one, because the drawing shows a colon there.
+    this.returnType = /^.*/
+      .exec(text.slice(start))![0]
+      .trim()
+      .replace(/^(?::|[-=]>)\s*/, '')
     if (this.classifier || !isClassifier(this.returnType.at(-1))) return
     this.classifier = this.returnType.at(-1)!
     this.returnType = this.returnType.slice(0, -1)
