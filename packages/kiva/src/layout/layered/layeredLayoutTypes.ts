@@ -96,8 +96,8 @@ export interface LayoutOptions {
   /** Draws edges as straight lines. */
   straight?: boolean
   /**
-   * In a crowded drawing, gives edges that run far sideways separate heights (levels). Ignored if the layout spreads
-   * the ends of edges, because it then decides this itself.
+   * Gives edges that run far sideways separate heights (levels) if the drawing is crowded, or if edges would cross at a
+   * shallow angle. Ignored if the layout spreads the ends of edges, because it then decides this itself.
    */
   levels?: boolean
   /** Set by the cluster layout if the whole drawing has many edges. */

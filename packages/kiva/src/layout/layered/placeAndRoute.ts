@@ -19,6 +19,7 @@ import { computeRankGaps, computeRankVerticalBounds, type RankVerticalBounds } f
 import { collectEdgeRuns, joinPassThroughGaps } from './routes/edgeRunsBetweenRanks.ts'
 import { assignEdgeTracks, enlargeRankGapsForTracks } from './routes/edgeTracksBetweenRanks.ts'
 import { hasMergedEdges } from './routes/mergedEdges.ts'
+import { haveShallowCrossings } from './routes/shallowCrossings.ts'
 import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './routes/straighten.ts'
 import { type PositionedGraph, writeEdgePoints } from './routes/writeEdgePoints.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
@@ -55,7 +56,11 @@ export function placeAndRoute(
   const draw = (mayCrossLabels: boolean, routeOptions = options) =>
     routeEdges(graph, chains, vertices, edges, xs.slice(), passRanks, rankStep, routeOptions, mayCrossLabels)
   const { size, acrossLabels } = draw(!(options.crowded && hasTrackLevels(chains, options)))
-  if (!curved || !ports) return size
+  if (!curved) return size
+  if (!ports) {
+    const needsLevels = options.levels && !options.crowded && haveShallowCrossings(edges)
+    return needsLevels ? draw(false, { ...options, crowded: true }).size : size
+  }
   if (options.straight) {
     const haveMerged = !options.crowded && hasMergedEdges(edges, [...edges.keys()], 0, true)
     return haveMerged ? draw(false, { ...options, crowded: true }).size : size

@@ -151,6 +151,15 @@ it('a relationship that runs far sideways is horizontal there, so that it crosse
   expect(Math.max(...slopes)).toBeLessThan(1)
 })
 
+it('in a small diagram, relationships that cross between two rows have enough height there', () => {
+  const pairs = ['Post Comment', 'User Post', 'Post Like', 'User Comment', 'User Like']
+  const { edges } = layoutOf(...pairs.map(pair => `${pair.replace(' ', ' ||--o{ ')} : has`))
+  for (const { link } of edges.slice(2, 4)) {
+    const [x, y, , nextX, nextY] = link.route.slice(-6)
+    expect(Math.abs(nextX! - x!) / (nextY! - y!)).toBeLessThan(2.5)
+  }
+})
+
 it('an entity with attributes is drawn in a group of the same name, and has the relationships', () => {
   const { nodes, edges } = layoutOf(
     'subgraph A',
