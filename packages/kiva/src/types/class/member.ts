@@ -9,8 +9,11 @@ type MemberType = 'method' | 'attribute'
  */
 const TYPED_ATTRIBUTE = /^~?[^(:<~]*:(?!:)/
 
-/** Matches the text after the parameters if a return type with parentheses may follow. */
-const BEFORE_RETURN_TYPE = /\s*(?::|[-=]>)|\s+\(/y
+/**
+ * Matches the text after the parameters if a return type with parentheses may follow. In "decltype(x)::type get()" and
+ * "operator() (int x)", the parameters follow later.
+ */
+const BEFORE_RETURN_TYPE = /\s*(?::(?!:)|[-=]>)|(?<!operator\(\))\s+\(/y
 
 /**
  * Returns the positions of the parentheses around the parameters. These are the last ones, unless they belong to the

@@ -79,6 +79,18 @@ it.each([
     ['+', 'operator()', 'int x', 'bool', ''],
     '+operator()(int x) : bool',
   ],
+  [
+    '+operator() (int x) bool',
+    'method',
+    ['+', 'operator()', 'int x', 'bool', ''],
+    '+operator()(int x) : bool',
+  ],
+  [
+    '+decltype(x)::type get()',
+    'method',
+    ['+', 'decltype(x)::type get', '', '', ''],
+    '+decltype(x)::type get()',
+  ],
   ['+load(id: int) -> User', 'method', ['+', 'load', 'id: int', 'User', ''], '+load(id: int) : User'],
   ['+bounds() -> (Int, Int)', 'method', ['+', 'bounds', '', '(Int, Int)', ''], '+bounds() : (Int, Int)'],
   ['+get<T: Item>(id: T)', 'method', ['+', 'get<T: Item>', 'id: T', '', ''], '+get<T: Item>(id: T)'],
