@@ -42,8 +42,6 @@ const HTML_TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
 const EACH_HTML_TAG = new RegExp(HTML_TAG, 'gi')
 /** HTML tags that don't need a closing tag. */
 const TAGS_WITHOUT_END = new Set(splitWords('br hr img li p wbr'))
-/** An underscore between letters doesn't start an emphasis, as in "值班_2027_新.csv". It can end one, as in "，_重点_是". */
-const UNDERSCORE_IN_WORD = /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u
 const ICON_NAME = /fa[bklrs]?:fa-[\w-]+/g
 
 /**
@@ -77,8 +75,8 @@ export interface InlineMarkupOptions {
 }
 
 /**
- * Encodes the "<" of opening tags directly after a word or bracket if the label doesn't close them. They are code, as in
- * "Array<object>" and "a<b && c>d".
+ * Encodes the "<" of opening tags directly after a word or bracket if the label doesn't close them. They are code, as
+ * in "Array<object>" and "a<b && c>d".
  */
 export function encodeUnclosedTags(label: string): string {
   if (!label.includes('<')) return label
@@ -109,85 +107,128 @@ export function parseInlineMarkup(
 ): LabelRun[] {
   const { markdown, base, formulas } = options
   const runs: LabelRun[] = []
-  let { style } = state
-  let emphasis = 0
-  const lastClosingMarks = new Map<string, number>()
+  const marks = markdown ? findEmphasisMarks(markupText) : undefined
+  /** Number of open emphases by the length of their marks: 1 is italic, 2 is bold. */
+  const openEmphases = [0, 0, 0]
   let pending = ''
 
   const flush = () => {
-    if (pending) addText(runs, pending, style | (state.shifts.at(-1) ?? 0), formulas)
+    const emphasis = (openEmphases[1] ? ITALIC_BIT : 0) | (openEmphases[2] ? BOLD_BIT : 0)
+    if (pending) addText(runs, pending, state.style | emphasis | (state.shifts.at(-1) ?? 0), formulas)
     pending = ''
-  }
-  const setStyle = (bits: number, on: boolean) => {
-    style = on ? style | bits : style & ~(bits & ~base)
   }
 
   let at = 0
   while (at < markupText.length) {
     const char = markupText[at]!
-    if (char === '<') {
-      HTML_TAG.lastIndex = at
-      const [tag = '', slash, writtenName = ''] = HTML_TAG.exec(markupText) ?? []
-      const name = CAPITALIZED_NAME.test(writtenName) ? '' : writtenName.toLowerCase()
-      const bits = STYLE_TAGS.get(name) ?? 0
+    const tag = char === '<' ? htmlTagAt(markupText, at) : undefined
+    const mark = marks?.get(at)
+    if (tag) {
+      const bits = STYLE_TAGS.get(tag.name) ?? 0
+      if (bits) flush()
       if (bits & (SUBSCRIPT_BIT | SUPERSCRIPT_BIT)) {
-        flush()
-        if (!slash) state.shifts.push(bits)
+        if (!tag.isClosing) state.shifts.push(bits)
         else if (state.shifts.includes(bits)) state.shifts.splice(state.shifts.lastIndexOf(bits), 1)
-      } else if (bits) {
-        flush()
-        setStyle(bits, !slash)
-        state.style = slash ? state.style & ~(bits & ~base) : state.style | bits
-      }
-      if (HTML_TAGS.has(name)) {
-        at += tag.length
-        continue
-      }
-    } else if (markdown && (char === '*' || char === '_')) {
-      const mark = markupText[at + 1] === char ? char + char : char
-      const bit = mark.length === 2 ? BOLD_BIT : ITALIC_BIT
-      const before = markupText[at - 1] ?? ' '
-      const after = markupText[at + mark.length] ?? ' '
-      const isOpen = (emphasis & bit) !== 0
-      const isBetweenLetters = !isOpen && UNDERSCORE_IN_WORD.test(before + mark + after)
-      const isInWord = isBetweenLetters || (char === '_' && /\w/.test(before) && /\w/.test(after))
-      // Find the last closing mark only once for each kind, such as "**". A long text can contain thousands of marks.
-      const last = lastClosingMarks.get(mark) ?? findLastClosingMark(markupText, mark)
-      lastClosingMarks.set(mark, last)
-      const opens = !isOpen && /\S/.test(after) && last >= at + mark.length
-      if (!isInWord && (opens || (isOpen && /\S/.test(before)))) {
-        flush()
-        emphasis ^= bit
-        setStyle(bit, opens)
-        at += mark.length
-        continue
-      }
-      // Add the complete mark. The second half of "**" isn't a mark of its own, as in "src/**/*.ts".
-      pending += mark
+      } else state.style = tag.isClosing ? state.style & ~(bits & ~base) : state.style | bits
+      at += tag.length
+    } else if (mark) {
+      flush()
+      openEmphases[mark.length]! += mark.opens ? 1 : -1
       at += mark.length
-      continue
+    } else {
+      pending += char
+      at++
     }
-    pending += char
-    at++
   }
   flush()
   return runs
 }
 
+/** Returns the HTML tag at this position, or undefined if the "<" there is text, as in "<Header />" and "a < b". */
+function htmlTagAt(text: string, at: number) {
+  HTML_TAG.lastIndex = at
+  const [tag = '', slash, writtenName = ''] = HTML_TAG.exec(text) ?? []
+  const name = writtenName.toLowerCase()
+  if (CAPITALIZED_NAME.test(writtenName) || !HTML_TAGS.has(name)) return undefined
+  return { name, length: tag.length, isClosing: slash === '/' }
+}
+
 /**
- * Returns the last position at which this mark can end an emphasis. Returns -1 if there is none, as in "*.ts and *.js".
+ * Places where a mark can't start an emphasis: the character before the mark, "*" for any mark, and the next
+ * characters. Chinese text has no spaces around marks, so most rules only apply to ASCII characters.
  */
-function findLastClosingMark(piece: string, mark: string): number {
-  const sign = mark[0]!
-  for (let end = piece.lastIndexOf(sign) + 1; end > 0; ) {
-    let start = end - 1
-    while (piece[start - 1] === sign) start--
-    const closes = mark.length === 2 ? end - start > 1 : (end - start) % 2 === 1
-    const isInWord = sign === '_' && /\w/.test(piece[end] ?? '')
-    if (closes && !isInWord && /\S/.test(piece[start - 1] ?? '')) return end - mark.length
-    end = start > 0 ? piece.lastIndexOf(sign, start - 1) + 1 : 0
+const NEVER_OPENS = [
+  // "count(*)", "SELECT *, id"
+  /^.\*[\s\p{Pe}\p{Pf},;，。、；：！？]/su,
+  // "5*60", "a*(b + c)", "error.*timeout"
+  /^[\w)\]}.]\*[!-~]/,
+  // "src/*.ts"
+  /^\/\*[!-/:-@[-`{-~]/,
+  // 'Allow "*"'
+  /^(["'`])\*\1/,
+]
+/** Places where a mark can't end an emphasis. */
+const NEVER_CLOSES = [
+  // "f(*args)"
+  /^[\s\p{Ps}\p{Pi}]\*/u,
+  // "*a,*b", "x=*p", "lib/*Test.ts"
+  /^[,;=/+\-&|<]\*(?:[\w$/]|\.\w)/,
+  // "(a + b)*(c + d)"
+  /^[)\]}]\*[\w(]/,
+  /^(["'`])\*\1/,
+]
+/** Underscores are part of names, such as "src/__tests__", "__init__.py" and "snake_case". */
+const UNDERSCORE_NEVER_OPENS = [...NEVER_OPENS, /^\/\*\w/]
+const UNDERSCORE_NEVER_CLOSES = [...NEVER_CLOSES, /^.\*(?:[\w/(]|\.\w)/s]
+/**
+ * A single underscore between letters doesn't start an emphasis, as in "值班_2027_新.csv". It can end one, as in "，_重点_是".
+ */
+const UNDERSCORE_IN_WORD = /^[\p{L}\p{M}\p{N}]\*[\p{L}\p{M}\p{N}]/u
+
+interface EmphasisMark {
+  at: number
+  /** 1 for italic, 2 for bold. */
+  length: number
+  opens: boolean
+}
+
+/**
+ * Finds the asterisks and underscores that are markup, by their positions. They always come in pairs. All others are
+ * part of the text, such as those in calculations, code and paths. `parseInlineMarkup.test.ts` has examples.
+ */
+function findEmphasisMarks(text: string): Map<number, EmphasisMark> {
+  const found = new Map<number, EmphasisMark>()
+  const openMarks = new Map<string, EmphasisMark[]>()
+  let wordStart = 0
+  const next = /[<\s]|[*_]+/g
+  for (let match = next.exec(text); match; match = next.exec(text)) {
+    const { 0: signs, index } = match
+    if (signs === '<') next.lastIndex = index + (htmlTagAt(text, index)?.length ?? 1)
+    else if (/\s/.test(signs)) wordStart = index + 1
+    // Four or more are a blank or a hidden text, as in "____年____月" and "138****5678".
+    if (/[<\s]|(.)\1{3}/.test(signs)) continue
+    const place = `${text[index - 1] ?? ' '}*${text.slice(next.lastIndex, next.lastIndex + 2) || ' '}`
+    const isIn = (places: readonly RegExp[]) => places.some(each => each.test(place))
+    // "**Note**s" contains an emphasis, but "*args, x*y" and the path pattern "**/dist/**" don't.
+    const isPattern = ({ at, length }: EmphasisMark) =>
+      (/^\w\*\w/.test(place) && at < wordStart) || (place[0] === '/' && text[at + length] === '/')
+    const isUnderscore = signs.includes('_')
+    const canOpen =
+      !isIn(isUnderscore ? UNDERSCORE_NEVER_OPENS : NEVER_OPENS) &&
+      !(signs === '_' && UNDERSCORE_IN_WORD.test(place))
+    const canClose = !isIn(isUnderscore ? UNDERSCORE_NEVER_CLOSES : NEVER_CLOSES)
+    for (const { 0: sign, index: offset } of signs.matchAll(/\*\*?|__?/g)) {
+      const mark = { at: index + offset, length: sign.length, opens: true }
+      const candidates = openMarks.get(sign) ?? []
+      openMarks.set(sign, candidates)
+      const opening = candidates.at(-1)
+      if (opening && canClose && !isPattern(opening)) {
+        candidates.pop()
+        found.set(opening.at, opening).set(mark.at, { ...mark, opens: false })
+      } else if (canOpen) candidates.push(mark)
+    }
   }
-  return -1
+  return found
 }
 
 function addText(runs: LabelRun[], text: string, style: number, formulas?: readonly MathFormula[]): void {

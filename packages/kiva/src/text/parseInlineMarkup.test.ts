@@ -1,0 +1,81 @@
+import { expect, it } from 'vitest'
+import { fallbackMeasurer } from '../drawing/widths.ts'
+import { layoutLabel } from './layoutLabel.ts'
+
+const STYLE_NAMES = new Map([
+  [0, ''],
+  [1, 'bold'],
+  [2, 'italic'],
+  [3, 'bold italic'],
+])
+
+/** Returns the visible text of a label. Styled parts are in braces, such as "{bold: Note}". */
+function shownText(label: string): string {
+  const { lines } = layoutLabel(label, true, fallbackMeasurer, 16, 4000)
+  const partText = (text: string, style: number) => (style ? `{${STYLE_NAMES.get(style)}: ${text}}` : text)
+  return lines.map(line => line.map(({ text, style }) => partText(text, style)).join('')).join('\n')
+}
+
+// People write these labels every day. A change of the rules for markup must not change any of them.
+
+it.each([
+  // Calculations
+  'after 5*60*1000 ms',
+  'Max 2**10 keys, then 2**12',
+  'price*qty, tax*2',
+  'a*(b+c) + d*(e+f)',
+  '(a+b)*(c+d)*2',
+  '2 * 3 * 4',
+  '*net: 5*60',
+  '5*60秒*1000',
+  // Code
+  'SELECT count(*), a*b',
+  'SELECT a.*, b.* FROM a',
+  'SELECT *, count(*) FROM t',
+  'f(*args) then g(*args)',
+  'f(*args, **kwargs) and g(*args, x*y)',
+  'f(*a,*b)',
+  'x=*p, y=*q',
+  'error.*timeout.*retry',
+  'Allow "*" origin, "*" header',
+  'Accept: */*',
+  'image/*, video/*',
+  'Cron */5 * * * *',
+  'snake_case_name',
+  '_id of user_id',
+  '__init__() runs',
+  // Paths
+  'cp src/*.ts to lib/*.js',
+  'src/*Test.ts, lib/*Test.ts',
+  'src/**/*.ts and lib/**/*.ts',
+  '**/*.ts,**/*.js',
+  'Ignore **/dist/** and **/node_modules/**',
+  '/users/*/posts/*',
+  'test_*_data_*.csv',
+  'src/__tests__ and lib/__tests__/app.ts',
+  '__init__.py',
+  '值班_2027_新.csv',
+  // Hidden and missing texts
+  '138****5678, 139****1234',
+  '____年____月____日',
+])('shows %s unchanged', label => expect(shownText(label)).toBe(label))
+
+it.each([
+  ['**Note**: *it*', '{bold: Note}: {italic: it}'],
+  ['**Note:** see', '{bold: Note:} see'],
+  ['**Note**s', '{bold: Note}s'],
+  ['***x*** and _**y**_', '{bold italic: x} and {bold italic: y}'],
+  ['_a *b* c_', '{italic: a b c}'],
+  ['**read**/**write**', '{bold: read}/{bold: write}'],
+  ['**Sign in**(OAuth)', '{bold: Sign in}(OAuth)'],
+  ['(**x**) "**y**"', '({bold: x}) "{bold: y}"'],
+  ['**src/**: code, **.env**.', '{bold: src/}: code, {bold: .env}.'],
+  ['*.ts files are *important*', '*.ts files are {italic: important}'],
+  ['5*60 is **300**', '5*60 is {bold: 300}'],
+  ['这是*重点*内容', '这是{italic: 重点}内容'],
+  ['使用API**重点**内容', '使用API{bold: 重点}内容'],
+  ['**重点（必填）：**内容', '{bold: 重点（必填）：}内容'],
+  ['**C++**语言', '{bold: C++}语言'],
+  ['这是__重点__和___要点___', '这是{bold: 重点}和{bold italic: 要点}'],
+  ['，_重点_是', '，{italic: 重点}是'],
+])('shows the emphasis in %s', (label, shown) => expect(shownText(label)).toBe(shown))
