@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { fallbackMeasurer } from '../drawing/widths.ts'
+import { cpuTime } from '../testing/cpuTime.ts'
 import { layoutLabel } from './layoutLabel.ts'
 
 const STYLE_NAMES = new Map([
@@ -7,6 +8,8 @@ const STYLE_NAMES = new Map([
   [1, 'bold'],
   [2, 'italic'],
   [3, 'bold italic'],
+  [4, 'code'],
+  [8, 'subscript'],
 ])
 
 /** Returns the visible text of a label. Styled parts are in braces, such as "{bold: Note}". */
@@ -55,6 +58,15 @@ it.each([
   'src/__tests__ and lib/__tests__/app.ts',
   '__init__.py',
   '值班_2027_新.csv',
+  // Placeholders
+  'scp <source> <target>',
+  'scp <source file> <target host>',
+  'git commit -m <title>',
+  'Render <table> or <ul>',
+  'POST /login/<code>',
+  'GET /verify/<code>/confirm',
+  'from <a> to <b>.',
+  '发送 <code> 给用户',
   // Hidden and missing texts
   '138****5678, 139****1234',
   '____年____月____日',
@@ -78,4 +90,15 @@ it.each([
   ['**C++**语言', '{bold: C++}语言'],
   ['这是__重点__和___要点___', '这是{bold: 重点}和{bold italic: 要点}'],
   ['，_重点_是', '，{italic: 重点}是'],
-])('shows the emphasis in %s', (label, shown) => expect(shownText(label)).toBe(shown))
+  // HTML
+  ['<b>Run</b> <code>npm test</code>, H<sub>2</sub>O', '{bold: Run} {code: npm test}, H{subscript: 2}O'],
+  ['<b>Total<br/>5*60</b>', '{bold: Total}\n{bold: 5*60}'],
+  ['<b>Note', '{bold: Note}'],
+  ['<font color="red">Error', 'Error'],
+  ['<div><p>注意：<i>重点</i></div>', '注意：{italic: 重点}'],
+  ['**<title>** of <a href="x">it</a>', '{bold: <title>} of it'],
+])('shows the markup in %s', (label, shown) => expect(shownText(label)).toBe(shown))
+
+it.each(['*a ', 'a* ', '*a **b _c ', '<b', '<title> '])('reads a long text of %j quickly', part => {
+  expect(cpuTime(() => shownText(part.repeat(100_000)))).toBeLessThan(2000)
+})

@@ -41,7 +41,12 @@ const CAPITALIZED_NAME = /^[A-Z][a-z]/
 const HTML_TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
 const EACH_HTML_TAG = new RegExp(HTML_TAG, 'gi')
 /** HTML tags that don't need a closing tag. */
-const TAGS_WITHOUT_END = new Set(splitWords('br hr img li p wbr'))
+const TAGS_WITHOUT_END = new Set(splitWords('br hr li p wbr'))
+/**
+ * Style tags that are markup even if their closing tag was forgotten. Others are placeholders then, such as "<code>".
+ */
+const OFTEN_UNCLOSED_TAG = /^<(?:b|big|em|i|small|strong|u)>$/i
+const HAS_ATTRIBUTE = /\s[\w-]+=[^=]/
 const ICON_NAME = /fa[bklrs]?:fa-[\w-]+/g
 
 /**
@@ -75,8 +80,8 @@ export interface InlineMarkupOptions {
 }
 
 /**
- * Encodes the "<" of opening tags directly after a word or bracket if the label doesn't close them. They are code, as
- * in "Array<object>" and "a<b && c>d".
+ * Encodes the "<" of opening tags that the label doesn't close, unless they are probably markup. They are placeholders
+ * or code, as in "scp <source> <target>", "Array<object>" and "a<b && c>d".
  */
 export function encodeUnclosedTags(label: string): string {
   if (!label.includes('<')) return label
@@ -91,13 +96,21 @@ export function encodeUnclosedTags(label: string): string {
     if (slash) closingTags.set(name, count + 1)
     else if (tag.endsWith('/>') || TAGS_WITHOUT_END.has(name)) continue
     else if (count > 0) closingTags.set(name, count - 1)
-    // The "n" of a line break, as in "Total\n<b>Note", isn't a word.
-    else if (/(?<!\\)[\w)\]]$/.test(label.slice(Math.max(0, index - 2), index))) {
+    else if (!isUnclosedMarkup(tag, label, index)) {
       partsFromEnd.push(label.slice(index + 1, end))
       end = index
     }
   }
   return [...partsFromEnd, label.slice(0, end)].reverse().join('&lt;')
+}
+
+function isUnclosedMarkup(tag: string, label: string, index: number): boolean {
+  // The "n" of a line break, as in "Total\n<b>Note", isn't a word.
+  if (/(?<!\\)[\w)\]/=]$/.test(label.slice(Math.max(0, index - 2), index))) return false
+  const end = index + tag.length
+  // At the end of a label, a tag can't style anything, as in "from <a> to <b>".
+  const isAtEnd = /^[^\p{L}\p{N}]{0,2}$/u.test(label.slice(end, end + 3))
+  return HAS_ATTRIBUTE.test(tag) || (OFTEN_UNCLOSED_TAG.test(tag) && !isAtEnd)
 }
 
 export function parseInlineMarkup(
