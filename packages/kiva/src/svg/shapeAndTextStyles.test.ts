@@ -49,6 +49,8 @@ describe('user styles', () => {
     ['fill:#222,color:#fff,fill:#ffeb3b,color:#ffd', 'fill:#ffd;'],
     ['fill:#222,color:#fff,color:#a00,fill:#ffeb3b', 'fill:#a00;'],
     ['color:#fff,fill:#ffeb3b', 'fill:#fff;'],
+    ['color:#fff,fill:#333,fill:#ff0', ''],
+    ['color:#fff,fill:#333,fill:#c0392b', 'fill:#fff;'],
     ['fill:#eee,color:#fff,fill:#f39c12', 'fill:#fff;'],
     ['fill:#222,color:#fff,fill:none', ''],
   ])(

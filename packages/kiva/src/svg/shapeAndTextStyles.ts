@@ -95,8 +95,8 @@ function rejoinColors(declarations: readonly string[]): readonly string[] {
  */
 function parseDeclarations(declarations: readonly string[]): Map<string, string> {
   const values = new Map<string, string>()
-  /** The fill that was set before the text color. */
-  let fillBeforeColor = ''
+  /** The fill that the text color was chosen for: the last one before the color, or else the first one after it. */
+  let fillOfColor = ''
   for (const declaration of rejoinColors(declarations)) {
     const colon = declaration.indexOf(':')
     if (colon <= 0) continue
@@ -108,12 +108,13 @@ function parseDeclarations(declarations: readonly string[]): Map<string, string>
       .trim()
     if (!value || UNSAFE_VALUE.test(value) || (COLOR_PROPERTIES.has(property) && !isUsableColor(value)))
       continue
-    if (property === 'color') fillBeforeColor = values.get('fill') ?? ''
+    if (property === 'color') fillOfColor = values.get('fill') ?? ''
+    else if (property === 'fill' && values.has('color')) fillOfColor ||= value
     values.set(property, value)
   }
   const [color = '', fill = ''] = [values.get('color'), values.get('fill')]
   // In "fill:#eee,color:#fff,fill:#f39c12", the white text was chosen for the last fill.
-  const isColorForEarlierFill = fillBeforeColor !== '' && hasReadableContrast(color, fillBeforeColor)
+  const isColorForEarlierFill = fillOfColor !== '' && hasReadableContrast(color, fillOfColor)
   if (isColorForEarlierFill && !hasReadableContrast(color, fill)) values.delete('color')
   return values
 }
