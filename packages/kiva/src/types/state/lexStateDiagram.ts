@@ -82,6 +82,10 @@ const STEREOTYPE_TEXTS = (['<<>>', '[[]]'] as const).flatMap(brackets =>
   ),
 )
 
+/** Matches a semicolon that separates two statements, as in "a --> b : x; b --> c". Others are part of the text. */
+const STATEMENT_SEPARATOR =
+  /;[^\S\n]*(?:$|[\n}]|%%|[^\s:;{-]+[^\S\n]*-->|note (?:left|right) of\s|state (?:"|\w+ ?[{<]))/iy
+
 export function lexStateDiagram(text: string): StateTokens {
   return new StateLexer(text, 'top').tokenize()
 }
@@ -216,23 +220,27 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
   }
 
   /**
-   * Takes a description such as ": text". It ends at a line break, a semicolon or "::". A colon right before the end
-   * isn't part of it.
+   * Takes a description such as ": text". It ends at a line break, the next statement or "::". A colon right before the
+   * end isn't part of it.
    */
   private takeDescription(): boolean {
     const { text, position } = this
-    const isEnd = (char: string | undefined) => char === undefined || char === '\n' || char === ';'
+    const isEnd = (at: number) => at >= text.length || text[at] === '\n' || this.isSeparator(at)
     let end = position + 1
-    while (!isEnd(text[end])) {
+    while (!isEnd(end)) {
       if (text[end] === ':') {
-        if (isEnd(text[end + 1]) || text[end + 1] === ':') break
+        if (isEnd(end + 1) || text[end + 1] === ':') break
         end++
       }
       end++
     }
     if (end === position + 1) return this.startsWith(':::') && this.takeToken('STYLE_SEPARATOR', position + 3)
     this.addToken('DESCR', position, text.slice(position, end).trim())
-    return this.skipCharacters(end - position)
+    return this.skipCharacters(end - position + (text[end] === ';' ? 1 : 0))
+  }
+
+  private isSeparator(at: number): boolean {
+    return this.text[at] === ';' && this.endOfMatch(STATEMENT_SEPARATOR, at) >= 0
   }
 
   // ---- One method for each mode
@@ -337,10 +345,11 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
 
   private takeNoteText(): boolean {
     const { text, position } = this
-    const line = this.endOfMatch(/\s*:[^:\n;]+/y)
+    let line = this.endOfMatch(/\s*:[^:\n;]+/y)
+    while (text[line] === ';' && !this.isSeparator(line)) line = this.endOfMatch(/;[^\n;]*/y, line)
     if (line >= 0) {
       this.addToken('NOTE_TEXT', position, text.slice(text.indexOf(':', position) + 1, line).trim())
-      return this.skipCharacters(line - position, 'leave')
+      return this.skipCharacters(line - position + (text[line] === ';' ? 1 : 0), 'leave')
     }
     const closing = /\n[^\S\n]*end note(?!\w)/g
     closing.lastIndex = position
