@@ -120,13 +120,11 @@ export function parseInlineMarkup(
 ): LabelRun[] {
   const { markdown, base, formulas } = options
   const runs: LabelRun[] = []
-  const marks = markdown ? findEmphasisMarks(markupText) : undefined
-  /** Number of open emphases by the length of their marks: 1 is italic, 2 is bold. */
-  const openEmphases = [0, 0, 0]
+  const emphasisMarks = markdown ? findEmphasisMarks(markupText) : undefined
+  let emphasis = 0
   let pending = ''
 
   const flush = () => {
-    const emphasis = (openEmphases[1] ? ITALIC_BIT : 0) | (openEmphases[2] ? BOLD_BIT : 0)
     if (pending) addText(runs, pending, state.style | emphasis | (state.shifts.at(-1) ?? 0), formulas)
     pending = ''
   }
@@ -134,111 +132,88 @@ export function parseInlineMarkup(
   let at = 0
   while (at < markupText.length) {
     const char = markupText[at]!
-    const tag = char === '<' ? htmlTagAt(markupText, at) : undefined
-    const mark = marks?.get(at)
-    if (tag) {
-      const bits = STYLE_TAGS.get(tag.name) ?? 0
-      if (bits) flush()
+    if (char === '<') {
+      HTML_TAG.lastIndex = at
+      const [tag = '', slash, writtenName = ''] = HTML_TAG.exec(markupText) ?? []
+      const name = CAPITALIZED_NAME.test(writtenName) ? '' : writtenName.toLowerCase()
+      const bits = STYLE_TAGS.get(name) ?? 0
       if (bits & (SUBSCRIPT_BIT | SUPERSCRIPT_BIT)) {
-        if (!tag.isClosing) state.shifts.push(bits)
+        flush()
+        if (!slash) state.shifts.push(bits)
         else if (state.shifts.includes(bits)) state.shifts.splice(state.shifts.lastIndexOf(bits), 1)
-      } else state.style = tag.isClosing ? state.style & ~(bits & ~base) : state.style | bits
-      at += tag.length
-    } else if (mark) {
+      } else if (bits) {
+        flush()
+        state.style = slash ? state.style & ~(bits & ~base) : state.style | bits
+      }
+      if (HTML_TAGS.has(name)) {
+        at += tag.length
+        continue
+      }
+    } else if (emphasisMarks?.has(at)) {
       flush()
-      openEmphases[mark.length]! += mark.opens ? 1 : -1
-      at += mark.length
-    } else {
-      pending += char
-      at++
+      const isBold = markupText[at + 1] === char
+      emphasis ^= isBold ? BOLD_BIT : ITALIC_BIT
+      at += isBold ? 2 : 1
+      continue
     }
+    pending += char
+    at++
   }
   flush()
   return runs
 }
 
-/** Returns the HTML tag at this position, or undefined if the "<" there is text, as in "<Header />" and "a < b". */
-function htmlTagAt(text: string, at: number) {
-  HTML_TAG.lastIndex = at
-  const [tag = '', slash, writtenName = ''] = HTML_TAG.exec(text) ?? []
-  const name = writtenName.toLowerCase()
-  if (CAPITALIZED_NAME.test(writtenName) || !HTML_TAGS.has(name)) return undefined
-  return { name, length: tag.length, isClosing: slash === '/' }
-}
-
-/**
- * Places where a mark can't start an emphasis: the character before the mark, "*" for any mark, and the next
- * characters. Chinese text has no spaces around marks, so most rules only apply to ASCII characters.
- */
+/** Marks that can't start an emphasis, with the characters around them. */
 const NEVER_OPENS = [
-  // "count(*)", "SELECT *, id"
-  /^.\*[\s\p{Pe}\p{Pf},;，。、；：！？]/su,
-  // "5*60", "a*(b + c)", "error.*timeout"
-  /^[\w)\]}.]\*[!-~]/,
-  // "src/*.ts"
-  /^\/\*[!-/:-@[-`{-~]/,
-  // 'Allow "*"'
-  /^(["'`])\*\1/,
+  // "SELECT *, id"
+  /[*_][\s,;)]/,
+  // "5*60", "(a + b)*2"
+  /^[\w)\]}][*_]+[a-z\d]/i,
+  // "src/*.ts", "a*(b + c)"
+  /^[!-~][*_]+[!-)+-/:-@[-^`{-~]/,
+  // "src/__tests__"
+  /^[\w./-]_/,
+  // "值班_2027_新.csv"
+  /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u,
 ]
-/** Places where a mark can't end an emphasis. */
+/** Marks that can't end an emphasis, with the characters around them. */
 const NEVER_CLOSES = [
-  // "f(*args)"
-  /^[\s\p{Ps}\p{Pi}]\*/u,
-  // "*a,*b", "x=*p", "lib/*Test.ts"
-  /^[,;=/+\-&|<]\*(?:[\w$/]|\.\w)/,
-  // "(a + b)*(c + d)"
-  /^[)\]}]\*[\w(]/,
-  /^(["'`])\*\1/,
+  // "count(*)", 'Allow "*"'
+  /^(?:[\s(]|["']\*["'])/,
+  // "g(*args)", "lib/*.js"
+  /^[!-/:-@[-`{-~][*_]+\.?[a-z\d]/i,
+  // "*.ts,**/*.js", "/users/*/posts"
+  /^[,/][*_]+\//,
+  // "5*60", but not "**Note**s"
+  /^\w\*[a-z\d]/i,
+  // "__init__.py"
+  /_(?:\.?[a-z\d]|[/(])/i,
 ]
-/** Underscores are part of names, such as "src/__tests__", "__init__.py" and "snake_case". */
-const UNDERSCORE_NEVER_OPENS = [...NEVER_OPENS, /^\/\*\w/]
-const UNDERSCORE_NEVER_CLOSES = [...NEVER_CLOSES, /^.\*(?:[\w/(]|\.\w)/s]
-/**
- * A single underscore between letters doesn't start an emphasis, as in "值班_2027_新.csv". It can end one, as in "，_重点_是".
- */
-const UNDERSCORE_IN_WORD = /^[\p{L}\p{M}\p{N}]\*[\p{L}\p{M}\p{N}]/u
-
-interface EmphasisMark {
-  at: number
-  /** 1 for italic, 2 for bold. */
-  length: number
-  opens: boolean
-}
 
 /**
- * Finds the asterisks and underscores that are markup, by their positions. They always come in pairs. All others are
- * part of the text, such as those in calculations, code and paths. `parseInlineMarkup.test.ts` has examples.
+ * Returns the positions of the asterisks and underscores that start or end an emphasis. All others are text, such as
+ * those in calculations, code and paths.
  */
-function findEmphasisMarks(text: string): Map<number, EmphasisMark> {
-  const found = new Map<number, EmphasisMark>()
-  const openMarks = new Map<string, EmphasisMark[]>()
-  let wordStart = 0
-  const next = /[<\s]|[*_]+/g
-  for (let match = next.exec(text); match; match = next.exec(text)) {
-    const { 0: signs, index } = match
-    if (signs === '<') next.lastIndex = index + (htmlTagAt(text, index)?.length ?? 1)
-    else if (/\s/.test(signs)) wordStart = index + 1
-    // Four or more are a blank or a hidden text, as in "____年____月" and "138****5678".
-    if (/[<\s]|(.)\1{3}/.test(signs)) continue
-    const place = `${text[index - 1] ?? ' '}*${text.slice(next.lastIndex, next.lastIndex + 2) || ' '}`
-    const isIn = (places: readonly RegExp[]) => places.some(each => each.test(place))
-    // "**Note**s" contains an emphasis, but "*args, x*y" and the path pattern "**/dist/**" don't.
-    const isPattern = ({ at, length }: EmphasisMark) =>
-      (/^\w\*\w/.test(place) && at < wordStart) || (place[0] === '/' && text[at + length] === '/')
-    const isUnderscore = signs.includes('_')
-    const canOpen =
-      !isIn(isUnderscore ? UNDERSCORE_NEVER_OPENS : NEVER_OPENS) &&
-      !(signs === '_' && UNDERSCORE_IN_WORD.test(place))
-    const canClose = !isIn(isUnderscore ? UNDERSCORE_NEVER_CLOSES : NEVER_CLOSES)
-    for (const { 0: sign, index: offset } of signs.matchAll(/\*\*?|__?/g)) {
-      const mark = { at: index + offset, length: sign.length, opens: true }
-      const candidates = openMarks.get(sign) ?? []
-      openMarks.set(sign, candidates)
-      const opening = candidates.at(-1)
-      if (opening && canClose && !isPattern(opening)) {
-        candidates.pop()
-        found.set(opening.at, opening).set(mark.at, { ...mark, opens: false })
-      } else if (canOpen) candidates.push(mark)
+function findEmphasisMarks(text: string): Set<number> {
+  const found = new Set<number>()
+  /** The last opening mark of each kind, such as "**". */
+  const openMarks = new Map<string, number>()
+  for (const { 0: signs, index } of text.matchAll(/<\/?[a-z][^<>]*>|[*_]+/gi)) {
+    // Skip HTML tags, and also blanks and hidden texts, as in "____年____月" and "138****5678".
+    if (signs.length > 3) continue
+    const end = index + signs.length
+    const place = (text[index - 1] ?? ' ') + signs + (text.slice(end, end + 2) || ' ')
+    const canOpen = !NEVER_OPENS.some(each => each.test(place))
+    const canClose = !NEVER_CLOSES.some(each => each.test(place))
+    for (const { 0: mark, index: offset } of signs.matchAll(/\*\*?|__?/g)) {
+      const at = index + offset
+      const opening = openMarks.get(mark)
+      // "**/dist/**" is a path.
+      const isPath = opening !== undefined && place[0] === '/' && text[opening + mark.length] === '/'
+      if (opening !== undefined && canClose && !isPath) {
+        found.add(opening).add(at)
+        openMarks.delete(mark)
+      } else if (canOpen) openMarks.set(mark, at)
     }
   }
   return found
