@@ -84,7 +84,7 @@ const STEREOTYPE_TEXTS = (['<<>>', '[[]]'] as const).flatMap(brackets =>
 
 /** Matches a semicolon that separates two statements, as in "a --> b : x; b --> c". Others are part of the text. */
 const STATEMENT_SEPARATOR =
-  /;[^\S\n]*(?:$|[\n}]|%%|[^\s:;{-]+[^\S\n]*-->|note (?:left|right) of\s|state (?:"|\w+ ?[{<]))/iy
+  /;[^\S\n]*(?:$|[\n}]|%%|[^\s:;{-]+[^\S\n]*(?:-->|:::)|note (?:left|right) of\s|state (?:"|\w+ ?[{<])|(?:classdef|style) \S+ [\w-]+:|class \S+ \w+[^\S\n]*(?:$|\n))/iy
 
 export function lexStateDiagram(text: string): StateTokens {
   return new StateLexer(text, 'top').tokenize()
@@ -114,7 +114,7 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
     block: () => this.takeCompositeToken(),
     stateHead: () => this.takeStateHeaderToken(),
     stateQuote: () => this.tryLeaveMode('"') || this.takeTokenUntil('STATE_DESCR', /"/g),
-    stateAlias: () => this.takeAliasUntil(/[\n{]/g),
+    stateAlias: () => this.takeAliasUntil(/;?(?:[\n{]|$)/g),
     scale: () => this.takeScale(),
     classDefName: () => {
       const end = this.endOfMatch(/\w+\s+/y)
@@ -208,7 +208,9 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
 
   private takeTransitionPart(): boolean {
     if (this.startsWith('[*]')) return this.takeToken('EDGE_STATE', this.position + 3)
-    const end = this.endOfMatch(/[^:\-{\s]+/y)
+    // A semicolon after a name ends the statement.
+    if (this.endOfMatch(/;(?=[;\s]|$)/y) >= 0) return this.skipCharacters(1)
+    const end = this.endOfMatch(/(?:[^:\-{\s;]|;(?![;\s]|$))+/y)
     if (end >= 0) {
       this.takeNameUntilComment(end)
       return true

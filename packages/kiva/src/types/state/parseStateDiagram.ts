@@ -105,7 +105,7 @@ class StateParser {
       this.addToDocument({
         stmt: 'applyClass',
         id: this.takeKeywordValue('CLASSENTITY_IDS'),
-        styleClass: this.cursor.expect('STYLECLASS').trim(),
+        styleClass: this.cursor.expect('STYLECLASS').split(';', 1)[0]!.trim(),
       }),
     CLICK: () => this.parseClick(),
     acc_title: () => {

@@ -30,6 +30,12 @@ it.each([
   ['A->B', 'ID=A STRAY=- ID=>B'],
   ['A : x: y', 'ID=A DESCR=: x: y'],
   ['a --> b : x; b --> c : y;', 'ID=a -->=--> ID=b DESCR=: x ID=b -->=--> ID=c DESCR=: y'],
+  ['a --> b : x; b:::hot --> c', 'ID=a -->=--> ID=b DESCR=: x ID=b STYLE_SEPARATOR=::: ID=hot -->=--> ID=c'],
+  ['a --> b; b --> c;; c --> [*];', 'ID=a -->=--> ID=b ID=b -->=--> ID=c ID=c -->=--> EDGE_STATE=[*]'],
+  [
+    'a : x; class a hot\nb : y; style b fill:#f00',
+    'ID=a DESCR=: x class=class CLASSENTITY_IDS=a STYLECLASS=hot NL ID=b DESCR=: y style=style STYLE_IDS=b STYLEDEF_STYLEOPTS=fill:#f00',
+  ],
   ['a --> b : start; reset timer', 'ID=a -->=--> ID=b DESCR=: start; reset timer'],
   [
     'a : 启动;重置; note left of a : x; y',
@@ -84,6 +90,19 @@ it.each([
 describe('a state diagram', () => {
   it('can be empty', () => {
     expect(modelOf('', '')).toMatchObject({ rootDoc: [], graph: { nodes: [], edges: [] }, direction: 'TB' })
+  })
+
+  it('can have a semicolon at the end of each line', () => {
+    const lines = [
+      'classDef hot fill:#f00',
+      'state "Long name" as A',
+      'A --> B',
+      'class A hot',
+      'B --> [*] : done',
+    ]
+    const { nodes, edges } = modelOf(...lines).graph
+    expect(nodes).toHaveLength(3)
+    expect(modelOf(...lines.map(line => `${line};`)).graph).toEqual({ nodes, edges })
   })
 
   it('names start and end states after the scope that contains them', () => {
