@@ -37,6 +37,21 @@ describe('the parser', () => {
     },
   )
 
+  it.each([
+    ['Phase 1: Research :p1, 2024-01-31, 3d', 'Phase 1: Research '],
+    ['Section 1 : Fix #12 at 10:30 : crit, p1, 2024-01-31, 3d', 'Section 1 : Fix #12 at 10:30 '],
+    ['Phase 1: Research: p1, 2024-01-31, 3d', 'Phase 1: Research'],
+    ['Research: p1, 2024-01-31 10:30, 3d', 'Research'],
+    ['Research :p1, 2024-01-31, 3d %% or later : see below', 'Research '],
+    ['Research :crit, :p1, 2024-01-31, 3d', 'Research '],
+    ['Research : p1, 2024-01-31, 3d; Interviews : 5d', 'Research '],
+  ])('finds the end of the name in %j', (line, name) => {
+    expect(parseGantt(`gantt\n${line}\n`, {}).tasks[0]).toMatchObject({
+      task: name,
+      id: expect.stringMatching(/^:?p1$/),
+    })
+  })
+
   it('tells tasks called "Title …" or "Section …" from titles and sections', () => {
     const titles = [
       'Plan: Berlin, Paris',
@@ -79,10 +94,13 @@ describe('the parser', () => {
     ],
   ])('parsing %j reports: %s', (text, problem) => expect(lastErrorLine(text)).toMatch(problem))
 
-  it('takes little time to read the word "click" thousands of times', () => {
-    const text = `gantt\n${'click '.repeat(30_000)}`
-    expect(cpuTime(() => expect(() => parseGantt(text, {})).toThrow('Expecting'))).toBeLessThan(300)
-  })
+  it.each(['click ', 'a:#', 's :;', 't    ', 'section :after a'])(
+    'takes little time to read %j thousands of times',
+    piece => {
+      const time = cpuTime(() => errorOf(`gantt\n${piece.repeat(30_000)}`))
+      expect(time).toBeLessThan(300)
+    },
+  )
 
   it('rejects charts that would take too long to schedule', () => {
     const tasks = Array.from({ length: 30 }, () => 'A : 2024-01-01, 50000d').join('\n')

@@ -77,11 +77,20 @@ const TASK_IDS = /\S+(?:(?<=,) +(?!(?:call|href)\s)\S+)*/iy
 const CLICK_STATEMENT = new RegExp(`click\\s+${TASK_IDS.source}\\s+(?:call\\s+\\w+\\(|href\\s)`, 'iy')
 
 /**
- * A complete task, with a start and an end: "Title page :crit, a1, 2024-01-31, 3d". Without a space before the colon, as
- * in "section Sprint 1: 2024-01-31, 2 weeks", or with nothing but two dates, it could also be a title or a section.
+ * Everything up to the colon between the name and the data of a task, if the name contains colons, too. This is the last
+ * colon after a space: "Phase 1: Research :p1, 2024-01-31, 3d". If there is none, it is the last one before a space in
+ * the first field: "Phase 1: Research: p1, 2024-01-31, 3d". A colon after a comma belongs to the data: "Research :crit,
+ * :p1, 3d".
  */
-const TASK_WITH_DATES =
-  /[^:\n]+[ \t]:(?! *\d[^,\n]*, *\d+[-/.:]\d)(?:[^,:\n]*,)*? *(?:after |\d+[-/.:]\d)[^,\n]*, *(?:until |\d+[-/.:]\d|\d+ *[a-z])[^,\n]*(?:\n|$)/iy
+const UNTIL_DATA = /(?:(?!%%)[^;\n])*[^\s,;][^\S\n]+:|(?<!\s)[^,;\n]*:(?=[^\S\n])/y
+
+/**
+ * The data of a complete task, with a start and an end: ":crit, a1, 2024-01-31, 3d". Without a space before the colon,
+ * as in "section Sprint 1: 2024-01-31, 2 weeks", or with nothing but two dates, the line could also be a title or a
+ * section.
+ */
+const DATA_WITH_DATES =
+  /(?<=[ \t]):(?! *\d[^,\n]*, *\d+[-/.:]\d)(?:[^,:\n]*,)*? *(?:after |\d+[-/.:]\d)[^,\n]*, *(?:until |\d+[-/.:]\d|\d+ *[a-z])[^,\n]*(?:\n|$)/iy
 
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
@@ -118,6 +127,8 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
 
   /** An earlier search found no colon before this position. */
   private noColonUntil = 0
+  /** The colon found by `UNTIL_DATA`, and the end of the text that was searched for it. */
+  private dataColon = { position: -1, searchedUntil: 0 }
 
   private takeInitialToken(): boolean {
     const { currentChar, position } = this
@@ -127,7 +138,7 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     if (this.takeKeyword()) return true
     const dateEnd = this.endOfMatch(/\d{4}-\d\d-\d\d\b/y)
     if (dateEnd >= 0) return this.takeToken('date', dateEnd)
-    if (currentChar !== ':') return this.takeToken('taskTxt', this.endOfMatch(/[^:\n]+/y))
+    if (currentChar !== ':') return this.takeToken('taskTxt', this.endOfTaskName())
     const dataEnd = this.endOfMatch(/:[^#\n;]+/y)
     return dataEnd < 0 ? this.takeToken(':', position + 1) : this.takeToken('taskData', dataEnd)
   }
@@ -155,12 +166,26 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     }
     for (const { pattern, kind, mode } of KEYWORDS_BY_LETTER.get(letter) ?? []) {
       if ((mode === 'callbackName' || mode === 'click') && this.isTaskName(mode)) continue
-      if ((kind === 'title' || kind === 'section') && this.endOfMatch(TASK_WITH_DATES) >= 0) continue
+      if ((kind === 'title' || kind === 'section') && this.isTaskWithDates()) continue
       const end = this.endOfMatch(pattern)
       if (end >= 0)
         return kind ? this.takeToken(kind, end, mode) : this.skipCharacters(end - this.position, mode)
     }
     return false
+  }
+
+  private endOfTaskName(): number {
+    const firstColon = this.endOfMatch(/[^:\n]+/y)
+    if (firstColon >= this.dataColon.searchedUntil)
+      this.dataColon = {
+        position: this.endOfMatch(UNTIL_DATA, firstColon) - 1,
+        searchedUntil: this.endOfMatch(/[^;\n]*/y, firstColon),
+      }
+    return Math.max(firstColon, this.dataColon.position)
+  }
+
+  private isTaskWithDates(): boolean {
+    return this.endOfMatch(DATA_WITH_DATES, this.endOfTaskName()) >= 0
   }
 
   /**
