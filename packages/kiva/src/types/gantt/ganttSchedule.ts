@@ -32,7 +32,7 @@ export interface ScheduledTask extends GanttTask {
 
 const DURATION = /^(\d+(?:\.\d+)?)(ms|[Mdhmswy])$/
 
-const UNIT_NAME = /^(?:second|min|minute|hour|day|week|month|year)s?$/i
+const UNIT_NAME = /^(?:[dhwy]|sec|second|min|minute|hr|hour|day|wk|week|mo|month|yr|year)s?$/i
 
 /** Shortens durations such as "5 days" to "5d". Returns other texts unchanged. */
 function shortenDuration(text: string): string {

@@ -149,6 +149,10 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     scheduleText('excludes sunday\na : 2024-06-03, 5d\nb : 1w\nc : 2M\nd : 90m\ne : 3m'),
   ],
   [
+    scheduleText('a : 2024-06-03, 2hrs\nb : 1hr\nc : 2 wks\nd : 3D\ne : 1 mo\nf : 1 yr\ng : 30 secs'),
+    scheduleText('a : 2024-06-03, 2h\nb : 1h\nc : 2w\nd : 3d\ne : 1M\nf : 1y\ng : 30s'),
+  ],
+  [
     scheduleText('dateFormat D MMM\na : 1 Jun, 5 Jun\nb : 2 people'),
     '2024-06-01/2024-06-05 2024-06-05/2024-06-05',
   ],
