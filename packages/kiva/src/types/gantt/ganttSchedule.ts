@@ -72,7 +72,12 @@ export class GanttSchedule {
       this.indexById.set(task.id, at)
       return { ...task, raw: { ...task.raw, end: shortenDuration(task.raw.end) } }
     })
-    for (const task of this.tasks) if (this.hasOnlyStart(task)) task.raw = { start: task.raw.end, end: '0d' }
+    for (const task of this.tasks) {
+      const { start, end } = task.raw
+      if (this.hasOnlyStart(task)) task.raw = { start: end, end: '0d' }
+      // If all ids after "after" are misspelled, the task starts at the end of the previous one.
+      else if (start !== undefined && this.references('after', start)?.length === 0) task.raw = { end }
+    }
     this.createDayOffCheck = createDayOffChecker(model, units => this.spend(units))
     this.compileTasks()
   }
@@ -156,7 +161,7 @@ export class GanttSchedule {
 
   private getEndDate(start: Date, endExpression: string): Date | undefined {
     const references = this.references('until', endExpression)
-    if (references) {
+    if (references?.length) {
       const starts = references.map(index => this.tasks[index]!.startTime)
       return this.selectDate(starts, (start, earliest) => start < earliest)
     }
@@ -186,14 +191,12 @@ export class GanttSchedule {
   }
 
   /**
-   * Returns the best date of a list, as decided by `isBetter`. Returns undefined if the first date is unknown, and
-   * today if the list is empty.
+   * Returns the best date of a list, as decided by `isBetter`. Returns undefined if the first date is unknown.
    */
   private selectDate(
     dates: readonly (Date | undefined)[],
     isBetter: (date: Date, chosen: Date) => boolean,
   ): Date | undefined {
-    if (dates.length === 0) return startOfDay(this.now)
     return dates.reduce((chosen, date) => (chosen && date && isBetter(date, chosen) ? date : chosen))
   }
 

@@ -167,8 +167,15 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     '2024-06-04/2024-06-05 2024-06-03/2024-06-04 2024-06-01/2024-06-03 2024-06-03/2024-06-04',
   ],
   [
-    scheduleText(`${dateFormatLine}a : a, after b, 1d\nb : b, after a, 1d\nc : after x, 1d`),
-    'undefined/undefined undefined/undefined 2024-05-20/2024-05-21',
+    scheduleText(`${dateFormatLine}a : a, after b, 1d\nb : b, after a, 1d`),
+    'undefined/undefined undefined/undefined',
+  ],
+  // A task with an unknown id after "after" follows the previous task.
+  [
+    scheduleText(
+      `${dateFormatLine}a : after x, 1d\nb : b, 2024-06-01, 5d\nc : after x, 1d\nd : after x b, until x`,
+    ),
+    '2024-05-20/2024-05-21 2024-06-01/2024-06-06 2024-06-06/2024-06-07 2024-06-06/2024-06-06',
   ],
   [
     scheduleText(`${dateFormatLine}a : x, 2024-06-01, 1d\nb : 1d\nc : x, 2024-06-05, 1d\nd : 1d`),
