@@ -166,10 +166,13 @@ describe('the drawing', () => {
     expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)).toHaveLength(3)
   })
 
-  it('has dates on its axis even if the interval from the text is longer than the chart', () => {
-    const { svg } = draw('tickInterval 1week\nA : 2024-01-08, 2d\nB : 2d')
-    expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0]).toContain('2024-01-10')
-  })
+  it.each(['2024-01-08', '2024-01-06'])(
+    'has several dates on its axis even if it is shorter than the interval from the text (from %s)',
+    start => {
+      const { svg } = draw(`tickInterval 1week\nA : ${start}, 2d\nB : 2d`)
+      expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)!.length).toBeGreaterThan(2)
+    },
+  )
 
   it.each([
     ['dateFormat HH:mm\nA : 09:00, 90m', '09:00 09:15 09:30 09:45 10:00 10:15 10:30'],

@@ -30,9 +30,9 @@ function tickTimes(model: GanttModel, plotArea: GanttPlotArea, settings: GanttSe
   const weekday = model.weekday || settings.weekday || 'sunday'
   const count = Math.max(2, Math.min(10, Math.floor(plotWidth / (tickLabelWidth + 24))))
   const configuredTicks = tickIntervalDates(setting, weekday, start, end, Math.ceil(plotWidth / 3))
-  // At intervals of weeks or months, a short chart may not contain a single tick. Choose the interval automatically in
-  // that case.
-  return configuredTicks?.length ? configuredTicks : autoTickInterval(start, end, count)
+  // At intervals of weeks or months, a short chart may contain only a single tick or none. Choose the interval
+  // automatically in that case.
+  return configuredTicks && configuredTicks.length > 1 ? configuredTicks : autoTickInterval(start, end, count)
 }
 
 /**
