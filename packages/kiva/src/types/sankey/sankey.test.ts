@@ -29,6 +29,8 @@ it.each([
   ['"a, b","say ""so""\n\nnow",.5', 'a, b>say "so"\nnow 0.5'],
   ['  ,b,-3\na,b,0x10', '>b -3; a>b 0'],
   ['a,b,"1,200.5"\nb,c,"1,20"', 'a>b 1200.5; b>c 1'],
+  ['a,b,1.2M\nb,c,0.8M', 'a>b 1.2; b>c 0.8'],
+  ['a,b,100 guests\nb,c,50\nb,d,50%', 'a>b 100; b>c 50; b>d 50'],
   ['__proto__,constructor,1', '__proto__>constructor 1'],
 ])('reads %j as %j', (rows, expected) => {
   expect(formatLinks(modelOf(rows))).toBe(expected)
@@ -44,6 +46,9 @@ it.each([
   ['sankey\na,b,1,2', "Expecting 'NEWLINE', 'EOF', got 'COMMA'"],
   ['sankey\na,b', "Expecting 'COMMA', 'NEWLINE', 'EOF', got 'EOF'"],
   ['sankey\na,b,abc', 'Expecting a number'],
+  ['sankey\na,b,1.2M\na,c,800k', 'Expecting a number in the same unit as the first one'],
+  ['sankey\na,b,900\na,c,1k', 'Expecting a number in the same unit as the first one'],
+  ['sankey\na,b,1.2亿\na,c,800万', 'Expecting a number in the same unit as the first one'],
   ['sankey\na,&#1;,1', 'Invalid XML character in node name'],
   ['sankey\na,b,1\nc,c,1', 'Sankey diagrams cannot have circular links, and "c" is part of one.'],
   ['sankey\nx,a,1\na,b,1\nb,a,2', 'Sankey diagrams cannot have circular links, and "a" is part of one.'],
