@@ -78,7 +78,7 @@ function readTreemapRow(parser: TokenParser, level: number): TreemapSourceRow {
     parser.accept(INDENTATION)
     parser.take()
     parser.accept(INDENTATION)
-    row.value = Number.parseFloat(parser.expect(NUMBER).replaceAll(',', ''))
+    row.value = Number.parseFloat(parser.expect(NUMBER).replaceAll(/[,_]/g, ''))
   }
   if (parser.accept(STYLE_SEPARATOR)) row.classSelector = parser.expect(ID)
   return row

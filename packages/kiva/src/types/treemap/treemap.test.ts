@@ -16,7 +16,7 @@ const describeNodes = (nodes: readonly TreemapNode[]): string =>
 it.each([
   ['"a"\n    "b": 1\n    "c": 2\n  "d"\n"e"', 'a(b=1 c=2 d()) e()'],
   ['"a"\n  "b": 1\n    "c": 2', 'a(b=1 c=2)'],
-  ['"a": 1,234.5\n\'b\' , 1_000\n"c" :.\n"d":.5', 'a=1234.5 b=1 c=NaN d=0.5'],
+  ['"a": 1,234.5\n\'b\' , 1_000\n"c" :.\n"d":.5', 'a=1234.5 b=1000 c=NaN d=0.5'],
   ['"a"   \n  "b": 1 \t\n  "c": 2  %% note\n   \n  "d": 3 ', 'a(b=1 c=2 d=3)'],
   ['"a"    \n"b": 1', 'a() b=1'],
 ])('parses %j as %j', (lines, expected) => {
