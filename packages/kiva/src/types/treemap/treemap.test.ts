@@ -19,6 +19,10 @@ it.each([
   ['"a": 1,234.5\n\'b\' , 1_000\n"c" :.\n"d":.5', 'a=1234.5 b=1000 c=NaN d=0.5'],
   ['"a"   \n  "b": 1 \t\n  "c": 2  %% note\n   \n  "d": 3 ', 'a(b=1 c=2 d=3)'],
   ['"a"    \n"b": 1', 'a() b=1'],
+  // The value of a section may be the total of its contents.
+  ['"a": 100\n  "b": 60\n    "c": 45.3\n    "d": 15\n  "e": 40\n"f": 9', 'a(b(c=45.3 d=15) e=40) f=9'],
+  ['"a": 100\n  "b": 60\n  "c"\n    "d": 50', 'a=100 b=60 c(d=50)'],
+  ['"a": 100\n  "b"\n  "c"', 'a=100 b() c()'],
 ])('parses %j as %j', (lines, expected) => {
   expect(describeNodes(modelOf(lines).roots)).toBe(expected)
 })

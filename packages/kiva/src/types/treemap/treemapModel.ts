@@ -25,14 +25,44 @@ export interface TreemapSourceRow {
   classSelector?: string
 }
 
-/** Builds the tree. The parent of a row is the last section before it that is less indented. */
+/** Totals may differ from the sum of their parts by this share, because of rounding. */
+const MAX_ROUNDING_ERROR = 0.02
+
+/** Returns the rows whose value is the sum of the rows below them that are indented further. */
+function findTotals(rows: readonly TreemapSourceRow[]): Set<TreemapSourceRow> {
+  const totals = new Set<TreemapSourceRow>()
+  const openRows: { row: TreemapSourceRow; sum: number }[] = []
+  const closeRowsFrom = (level: number) => {
+    while (openRows.length > 0 && openRows.at(-1)!.row.level >= level) {
+      const { row, sum } = openRows.pop()!
+      const { value = sum } = row
+      if (sum > 0 && Math.abs(sum - value) <= MAX_ROUNDING_ERROR * sum) totals.add(row)
+      const parent = openRows.at(-1)
+      if (parent) parent.sum += value
+    }
+  }
+  for (const row of rows) {
+    closeRowsFrom(row.level)
+    openRows.push({ row, sum: 0 })
+  }
+  closeRowsFrom(0)
+  return totals
+}
+
+/**
+ * Builds the tree. The parent of a row is the last section before it that is less indented. A total is a section, too,
+ * because its value would otherwise count twice.
+ */
 export function treemapRowsToTree(
   rows: readonly TreemapSourceRow[],
   classes: ReadonlyMap<string, string[]>,
 ): TreemapNode[] {
   const roots: TreemapNode[] = []
   const openSections: { level: number; children: TreemapNode[] }[] = []
-  for (const { level, name, value, classSelector } of rows) {
+  const totals = findTotals(rows)
+  for (const row of rows) {
+    const { level, name, classSelector } = row
+    const value = totals.has(row) ? undefined : row.value
     const styles = classes.get(classSelector ?? '')
     const node: TreemapNode = {
       name,
