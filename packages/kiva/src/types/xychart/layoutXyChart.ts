@@ -184,15 +184,15 @@ export function layoutXyChart(
   const top = padding + (title.height > 0 ? title.height + TITLE_GAP : 0) + spaceAbove
   const plotHeight = Math.max(1, height - padding - spaceBelow - top)
   const slotHeight = plotHeight / scales.slots
-  if (hasCategories && isHorizontal && slotHeight >= axisLabelHeight)
+  if (hasCategories && isHorizontal && slotHeight >= axisSize)
     // Shorten names that are higher than their slot. Otherwise, a single long name would cause other names to be left
     // out.
     categories.labels = categories.labels.map((label, at) => {
-      if (label.height <= slotHeight) return label
+      if (minRowHeight(label) <= slotHeight) return label
       return shortenedLabel(
         xAxis.categories[at]!,
         MAX_WORD_WIDTH * width,
-        Math.floor(slotHeight / label.lineHeight),
+        Math.max(1, Math.floor(slotHeight / label.lineHeight)),
       )
     })
 
@@ -251,6 +251,9 @@ export function layoutXyChart(
   }
 }
 
+/** Minimum distance between the middles of names in a column. Names in a single line need no space between them. */
+const minRowHeight = ({ lines, height, size }: LabelBlock) => (lines.length === 1 ? size : height)
+
 function maxBarValueWidth(plots: readonly XyChartSeries[], widthOf: (text: string) => number): number {
   let maxWidth = 0
   for (const { type, data } of plots) {
@@ -289,7 +292,7 @@ function computeCategoryTicks(
 ): PositionedAxisTick[] {
   if (isBand) {
     const needed = isHorizontal
-      ? categories.reduce((tallest, each) => Math.max(tallest, each.height), 0)
+      ? categories.reduce((tallest, each) => Math.max(tallest, minRowHeight(each)), 0)
       : (widestLabelWidth(categories) + 8) / (rowHeight > 0 ? 2 : 1)
     const every = Math.max(1, Math.ceil((categories.length > 0 ? needed : 8) / (length / slots)))
     const ticks: PositionedAxisTick[] = []

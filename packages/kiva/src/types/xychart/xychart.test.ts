@@ -258,6 +258,20 @@ describe('the drawing of a chart', () => {
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
+  it('names up to 29 bars that are below each other', () => {
+    const names = Array.from({ length: 29 }, (_, at) =>
+      at === 3 ? 'A sentence about this value. '.repeat(4) : `name ${at}`,
+    )
+    const svg = svgOf(
+      `x-axis [${names.map(name => `"${name}"`).join()}]\nbar [${names.map(() => 9).join()}]`,
+      {
+        chartOrientation: 'horizontal',
+      },
+    )
+    expect(labels(svg).filter(label => /name|sentence/.test(label!))).toHaveLength(29)
+    expect(textFaults(svg, fallbackMeasurer)).toEqual([])
+  })
+
   it('keeps its height if the names are sentences', () => {
     const sentence =
       'Somebody who walks away finds the answer when they come back to the chat later in the day'
