@@ -5,6 +5,7 @@ import type { DiagramConfig, RenderOptions, SvgDrawing } from '../../contract/op
 import { seriesColor } from '../../drawing/colors.ts'
 import { clampToRange } from '../../reading/config.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
 import { renderLegendItem, renderLegendSwatch, SWATCH_SIZE } from '../../svg/legend.ts'
 import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
@@ -42,6 +43,7 @@ export function renderXyChart(
     series.map(each => each[part]).join('')
 
   const grid = gridPath(layout, settings)
+  const dataLabels = join(bars, 'labels')
   const content = [
     renderDiagramTitle(title, width / 2, padding + title.height / 2),
     grid && `<path class="kiva-grid" d="${grid}" stroke="var(--_a)"/>`,
@@ -49,10 +51,15 @@ export function renderXyChart(
     writeAxisLines(layout, settings, barCount > 0),
     wrapInGroup('kiva-axis-labels', axisSize, writeTickLabels(layout, settings), ' fill="var(--_m)"'),
     wrapInGroup('kiva-axis-titles', axisSize, writeAxisTitles(layout, settings)),
-    wrapInGroup('kiva-data-labels', valueLabelSize, join(bars, 'labels')),
+    // Lines may run through the values of bars.
+    lines.length > 0 &&
+      wrapInGroup('kiva-data-label-halos', valueLabelSize, dataLabels, textHaloAttrs('var(--_bg)')),
+    wrapInGroup('kiva-data-labels', valueLabelSize, dataLabels),
     wrapInGroup('kiva-point-labels', valueLabelSize, join(lines, 'labels')),
     wrapInGroup('kiva-legend', axisSize, writeLegend(layout, height)),
-  ].join('')
+  ]
+    .filter(Boolean)
+    .join('')
   return {
     svg: writeSvgRoot('xychart', width, height, fontSize, options, model, content),
     width,

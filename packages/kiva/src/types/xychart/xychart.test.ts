@@ -171,6 +171,14 @@ describe('the drawing of a chart', () => {
     expect(svg.includes('>170</text>')).toBe(count === 10)
   })
 
+  it('never crosses out the values of bars with a line', () => {
+    const bars = 'x-axis [a, b]\nbar [100, 200]\n'
+    const svg = svgOf(`${bars}line [110, 205]`, { showDataLabel: true })
+    expect(textFaults(svg, fallbackMeasurer)).toEqual([])
+    expect(svg).toMatch(/fill="none" stroke="var\(--_bg\)"[^>]*><text [^>]*>100<.*<text [^>]*>100</)
+    expect(svgOf(bars, { showDataLabel: true }).match(/>100<\/text>/g)).toHaveLength(2)
+  })
+
   it('has no ticks between two years', () => {
     const svg = svgOf('x-axis "Year" 2020 --> 2023\nbar [1, 2, 3, 4]')
     expect(labels(svg).slice(-4)).toEqual(['2020', '2021', '2022', '2023'])
