@@ -6,6 +6,9 @@ import { throwGanttError } from './throwGanttError.ts'
 
 const TASK_FLAGS = ['active', 'done', 'crit', 'milestone', 'vert'] as const
 
+/** In dates such as "Jan 5, 2027", a comma precedes the year. */
+const COMMA_OUTSIDE_DATE = /,(?! *\d{4} *(?:,|$))/
+
 export interface GanttTask extends Readonly<Record<(typeof TASK_FLAGS)[number], boolean>> {
   id: string
   /** Name of the task. */
@@ -58,7 +61,7 @@ export class GanttModel implements DiagramTexts {
   addTask(title: string, attributesText: string): void {
     const fields = attributesText
       .replace(/^:/, '')
-      .split(',')
+      .split(/, *YYYY/.test(this.dateFormat) ? COMMA_OUTSIDE_DATE : ',')
       .map(field => field.trim())
     const firstFieldIndex = fields.findIndex(field => !isTaskFlag(field))
     const flags = new Set(firstFieldIndex < 0 ? fields : fields.splice(0, firstFieldIndex))

@@ -143,6 +143,12 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     scheduleText('dateFormat HH:mm\na : 22:30, 01:00\nb : 23:00\nc : 02:00'),
     '2024-05-20T22:30/2024-05-21T01:00 2024-05-21T01:00/2024-05-21T23:00 2024-05-21T23:00/2024-05-22T02:00',
   ],
+  [
+    scheduleText(
+      'dateFormat MMM D, YYYY\na : a, Jun 1, 2024, Jun 5, 2024\nb : Jun 3, 2024, 2d\nc : after a, 1d',
+    ),
+    '2024-06-01/2024-06-05 2024-06-03/2024-06-05 2024-06-05/2024-06-06',
+  ],
   [scheduleText('a : 2d\nb : 1w'), '2024-05-20/2024-05-22 2024-05-22/2024-05-29'],
   [
     scheduleText('excludes sunday\na : 2024-06-03, 5 days\nb : 1 Week\nc : 2 months\nd : 90 min\ne : 3 m'),
