@@ -35,18 +35,6 @@ describe('the parser', () => {
   })
 
   it.each([
-    ['Login [blocked]', 'Login [blocked]'],
-    ['Login [P1]@{ ticket: 42 }', 'Login [P1]'],
-    ['登录 [阻塞]', '登录 [阻塞]'],
-    ['Todo [To do]', 'To do'],
-    ['docs [create docs]', 'create docs'],
-    ['T1 [fix login]', 'fix login'],
-    ['Login[blocked]', 'blocked'],
-  ])('tells notes in brackets from labels: %s', (card, label) => {
-    expect(cardOf(`kanban\nTodo\n  ${card}`).label).toBe(label)
-  })
-
-  it.each([
     ['ticket: 42', { ticket: '42' }],
     ['\n  priority: High\n  label: Other\n', { priority: 'High', label: 'Other' }],
     ["assigned: 'Ann', icon: bell, other: 1", { assigned: 'Ann', icon: 'bell' }],

@@ -21,26 +21,21 @@ const DATA_TEXT = /[^}^"]+/y
 /**
  * Parentheses after a space are part of the text, as in `Search (web)`. So are brackets if there are several words before
  * them, which can't be an id: `Fix login [urgent]`. With quotes inside, as in `a ("text")`, both set the shape of the node
- * instead. `wordWithNote` matches single words whose brackets are part of the text, too.
+ * instead.
  */
-function createIdPattern(charPattern: string, wordWithNote = '(?!)'): RegExp {
+function createIdPattern(charPattern: string): RegExp {
   const inParentheses = String.raw`(?<=\s)\((?!-?")[^()[\]{}\n]+\)(?!\))`
   const inBrackets = String.raw`(?<=\s)\[(?!")[^[\]\n]+\]`
   const severalWords = String.raw`(?=(?:(?!\s)${charPattern})+[^\S\n]+[^\s[])`
   return new RegExp(
-    `(?:${severalWords}|(?=${wordWithNote}))${charPattern}+(?:(?:${inParentheses}|${inBrackets})${charPattern}*)*|` +
+    `${severalWords}${charPattern}+(?:(?:${inParentheses}|${inBrackets})${charPattern}*)*|` +
       `${charPattern}+(?:${inParentheses}${charPattern}*)*`,
     'y',
   )
 }
-/**
- * A card such as "Login [blocked]" or "登录 [阻塞]". Ids usually start with a small letter, and labels with a capital one:
- * "todo [To do]".
- */
-const CARD_WITH_NOTE = String.raw`(?:[A-Z][a-z]+|[^\s!-~]+)[^\S\n]+\[(?![A-Z][a-z])`
 const ID_PATTERN_BY_HEADER = {
   MINDMAP: createIdPattern(String.raw`[^([\n){}]`),
-  KANBAN: createIdPattern(String.raw`[^([\n){}@]`, CARD_WITH_NOTE),
+  KANBAN: createIdPattern(String.raw`[^([\n){}@]`),
 }
 
 export class IndentedTreeLexer extends ModeLexer<IndentedTreeToken, Mode> {
