@@ -43,6 +43,7 @@ describe('the parser', () => {
     ['Phase 1: Research: p1, 2024-01-31, 3d', 'Phase 1: Research'],
     ['Research: p1, 2024-01-31 10:30, 3d', 'Research'],
     ['Research :p1, 2024-01-31, 3d %% or later : see below', 'Research '],
+    ['Research :p1, 2024-01-31, 3d # or later : see below', 'Research '],
     ['Research :crit, :p1, 2024-01-31, 3d', 'Research '],
     ['Research : p1, 2024-01-31, 3d; Interviews : 5d', 'Research '],
   ])('finds the end of the name in %j', (line, name) => {

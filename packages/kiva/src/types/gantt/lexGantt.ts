@@ -80,9 +80,9 @@ const CLICK_STATEMENT = new RegExp(`click\\s+${TASK_IDS.source}\\s+(?:call\\s+\\
  * Everything up to the colon between the name and the data of a task, if the name contains colons, too. This is the last
  * colon after a space: "Phase 1: Research :p1, 2024-01-31, 3d". If there is none, it is the last one before a space in
  * the first field: "Phase 1: Research: p1, 2024-01-31, 3d". A colon after a comma belongs to the data: "Research :crit,
- * :p1, 3d".
+ * :p1, 3d". Comments after the data don't count.
  */
-const UNTIL_DATA = /(?:(?!%%)[^;\n])*[^\s,;][^\S\n]+:|(?<!\s)[^,;\n]*:(?=[^\S\n])/y
+const UNTIL_DATA = /(?:(?!%%|# )[^;\n])*[^\s,;][^\S\n]+:|(?<!\s)(?:(?!%%|# )[^,;\n])*:(?=[^\S\n])/y
 
 /**
  * The data of a complete task, with a start and an end: ":crit, a1, 2024-01-31, 3d". Without a space before the colon,
