@@ -72,12 +72,7 @@ export class GanttSchedule {
       this.indexById.set(task.id, at)
       return { ...task, raw: { ...task.raw, end: shortenDuration(task.raw.end) } }
     })
-    for (const task of this.tasks) {
-      const { start, end } = task.raw
-      if (this.hasOnlyStart(task)) task.raw = { start: end, end: '0d' }
-      // If all ids after "after" are misspelled, the task starts at the end of the previous one.
-      else if (start !== undefined && this.references('after', start)?.length === 0) task.raw = { end }
-    }
+    for (const task of this.tasks) if (this.hasOnlyStart(task)) task.raw = { start: task.raw.end, end: '0d' }
     this.createDayOffCheck = createDayOffChecker(model, units => this.spend(units))
     this.compileTasks()
   }
@@ -105,7 +100,7 @@ export class GanttSchedule {
     const { start, end } = this.tasks[taskIndex]!.raw
     if (taskDateIndex % 2 === 1)
       return [taskDateIndex - 1, ...(this.references('until', end) ?? []).map(index => 2 * index)]
-    if (start === undefined) return taskIndex > 0 ? [taskDateIndex - 1] : []
+    if (start === undefined || this.isAfterUnknownTask(start)) return taskIndex > 0 ? [taskDateIndex - 1] : []
     return (this.references('after', start) ?? []).map(index => 2 * index + 1)
   }
 
@@ -116,7 +111,12 @@ export class GanttSchedule {
     if (taskDateIndex % 2 === 0) {
       const { start, end } = task.raw
       const previousEnd = taskIndex > 0 ? this.tasks[taskIndex - 1]!.endTime : startOfDay(this.now)
-      const startTime = start === undefined ? previousEnd : this.getStartDate(start)
+      let startTime: Date | undefined
+      if (start === undefined) startTime = previousEnd
+      // The previous task may depend on this one. Start today in that case.
+      else if (this.isAfterUnknownTask(start))
+        startTime = task.startTime ?? previousEnd ?? startOfDay(this.now)
+      else startTime = this.getStartDate(start)
       // A task that follows another one doesn't start on a day off. Milestones stay at the end of the previous task.
       const hasStartDate = start !== undefined && !REFERENCES.after.test(start)
       const takesDays = /^[\d.]+[dwMy]$/.test(end) && Number.parseFloat(end) > 0
@@ -139,6 +139,11 @@ export class GanttSchedule {
     if (start !== undefined || !(milestone || vert)) return false
     if (this.references('after', end)?.length) return true
     return Boolean(this.parse(end, this.dateFormat) ?? parseIsoLikeDate(end))
+  }
+
+  /** Whether all ids after "after" are misspelled. Such a task starts at the end of the previous one. */
+  private isAfterUnknownTask(startExpression: string): boolean {
+    return this.references('after', startExpression)?.length === 0
   }
 
   private getStartDate(startExpression: string): Date | undefined {

@@ -176,7 +176,11 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     scheduleText(`${dateFormatLine}a : a, after b, 1d\nb : b, after a, 1d`),
     'undefined/undefined undefined/undefined',
   ],
-  // A task with an unknown id after "after" follows the previous task.
+  // A task with an unknown id after "after" follows the previous task, unless that one depends on it.
+  [
+    scheduleText(`${dateFormatLine}a : a, after b, 1d\nb : b, after x, 1d`),
+    '2024-05-21/2024-05-22 2024-05-20/2024-05-21',
+  ],
   [
     scheduleText(
       `${dateFormatLine}a : after x, 1d\nb : b, 2024-06-01, 5d\nc : after x, 1d\nd : after x b, until x`,
