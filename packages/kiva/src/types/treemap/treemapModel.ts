@@ -31,21 +31,15 @@ const MAX_ROUNDING_ERROR = 0.02
 /** Returns the rows whose value is the sum of the rows below them that are indented further. */
 function findTotals(rows: readonly TreemapSourceRow[]): Set<TreemapSourceRow> {
   const totals = new Set<TreemapSourceRow>()
-  const openRows: { row: TreemapSourceRow; sum: number }[] = []
-  const closeRowsFrom = (level: number) => {
-    while (openRows.length > 0 && openRows.at(-1)!.row.level >= level) {
-      const { row, sum } = openRows.pop()!
-      const { value = sum } = row
-      if (sum > 0 && Math.abs(sum - value) <= MAX_ROUNDING_ERROR * sum) totals.add(row)
-      const parent = openRows.at(-1)
-      if (parent) parent.sum += value
-    }
+  /** The rows after the current one that aren't part of another row, the nearest last. */
+  const following: { level: number; value: number }[] = []
+  for (const row of rows.toReversed()) {
+    let sum = 0
+    while (following.length > 0 && following.at(-1)!.level > row.level) sum += following.pop()!.value
+    const { level, value = sum } = row
+    if (sum > 0 && Math.abs(sum - value) <= MAX_ROUNDING_ERROR * sum) totals.add(row)
+    following.push({ level, value })
   }
-  for (const row of rows) {
-    closeRowsFrom(row.level)
-    openRows.push({ row, sum: 0 })
-  }
-  closeRowsFrom(0)
   return totals
 }
 
