@@ -11,7 +11,7 @@ import { SankeyModel } from './sankeyModel.ts'
 /** A number with thousands separators, such as "1,200.50". Spreadsheets export numbers in this format. */
 const NUMBER_WITH_SEPARATORS = /^\s*[+-]?\d{1,3}(?:,\d{3})+(?!\d)/
 /** The letter for thousands, millions or more directly after a number, such as "k" in "800k" and "50kWh". */
-const MAGNITUDE = /^\s*[\d.,+-]+([kmgtb万亿])/
+const MAGNITUDE = /\d([kmgtb万亿])/i
 
 export function parseSankey(text: string, frontMatterTitle?: string): SankeyModel {
   const edits: EditLog = []
@@ -42,7 +42,7 @@ export function parseSankey(text: string, frontMatterTitle?: string): SankeyMode
     cursor.expect('COMMA', "'COMMA', 'NEWLINE', 'EOF'")
     return name
   }
-  let firstMagnitude: string | undefined
+  const magnitudes = new Set<string | undefined>()
   const readRow = () => {
     const source = readName()
     const target = readName()
@@ -52,10 +52,9 @@ export function parseSankey(text: string, frontMatterTitle?: string): SankeyMode
       NUMBER_WITH_SEPARATORS.test(valueText) ? valueText.replaceAll(',', '') : valueText,
     )
     if (!Number.isFinite(value)) fail(tokenStart, 'Expecting a number')
-    // Letters after numbers are ignored. This is only correct if they are the same everywhere.
-    const [, magnitude = ''] = MAGNITUDE.exec(valueText.toLowerCase()) ?? []
-    firstMagnitude ??= magnitude
-    if (magnitude !== firstMagnitude) fail(tokenStart, 'Expecting a number in the same unit as the first one')
+    // Only the digits are read, so "1.2M" and "800k" can't be compared.
+    magnitudes.add(MAGNITUDE.exec(valueText)?.[1]?.toLowerCase())
+    if (magnitudes.size > 1) fail(tokenStart, 'Expecting a number in the same unit as the first one')
     const from = model.findOrCreateNode(source)
     model.addLink(from, model.findOrCreateNode(target), value)
   }
