@@ -175,6 +175,11 @@ describe('the drawing', () => {
     },
   )
 
+  it('names a month only at its start, even if the axis contains no other name', () => {
+    const { svg } = draw('tickInterval 1month\naxisFormat %b\nA : 2024-01-10, 40d')
+    expect([...svg.matchAll(/>([A-Z][a-z]{2})<\/text>/g)].map(([, name]) => name)).toEqual(['Feb'])
+  })
+
   it.each([
     ['dateFormat HH:mm\nA : 09:00, 90m', '09:00 09:15 09:30 09:45 10:00 10:15 10:30'],
     ['dateFormat mm:ss\ntickInterval 30second\nA : 01:00, 02:00', '01:00 01:30 02:00'],

@@ -31,8 +31,12 @@ function tickTimes(model: GanttModel, plotArea: GanttPlotArea, settings: GanttSe
   const count = Math.max(2, Math.min(10, Math.floor(plotWidth / (tickLabelWidth + 24))))
   const configuredTicks = tickIntervalDates(setting, weekday, start, end, Math.ceil(plotWidth / 3))
   // At intervals of weeks or months, a short chart may contain only a single tick or none. Choose the interval
-  // automatically in that case.
-  return configuredTicks && configuredTicks.length > 1 ? configuredTicks : autoTickInterval(start, end, count)
+  // automatically in that case. But keep a single month: with a format such as "%b", other ticks would write "Feb" in the
+  // middle of February.
+  const minTicks = setting.endsWith('month') ? 1 : 2
+  return configuredTicks && configuredTicks.length >= minTicks
+    ? configuredTicks
+    : autoTickInterval(start, end, count)
 }
 
 /**
