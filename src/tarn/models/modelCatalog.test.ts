@@ -158,6 +158,28 @@ describe('the model selection of a command', () => {
     expect(pick('grok')).toEqual({ provider: 'grok', model: 'm' })
   })
 
+  test.each<[string, Partial<ProviderStatus> | null, ProviderStatus[], string]>([
+    ['ready', { readiness: { state: 'ready' } }, [ready('codex')], 'codex_2'],
+    ['checking', { readiness: { state: 'checking' } }, [ready('codex')], 'codex_2'],
+    ['needsLogin', { readiness: { state: 'needsLogin' } }, [ready('codex')], 'codex'],
+    ['turned off', { enabled: false }, [ready('codex')], 'codex'],
+    ['removed', null, [ready('codex')], 'codex'],
+    ['needsLogin, like all others', { readiness: { state: 'needsLogin' } }, [], 'codex_2'],
+  ])(
+    "uses an account that works for a picked model if the project's account is %s",
+    (_, state, others, expected) => {
+      const defaultModelSelection = { provider: 'codex', instanceId: 'codex_2', model: 'gpt-6-luna' }
+      project = sampleProject({ defaultModelSelection })
+      statuses = [...others, ...(state ? [ready('codex', 'codex_2', state)] : [])]
+      for (const picked of ['gpt-6-luna', 'gpt-6.2-astra'])
+        expect(chosen({ harness: 'codex', model: picked })).toEqual({
+          provider: 'codex',
+          instanceId: expected,
+          model: picked,
+        })
+    },
+  )
+
   test('contains switches as booleans', () => {
     expect(optionsOf({ fast: 'true', slow: 'false', effort: 'high' })).toEqual({
       options: { fast: true, slow: false, effort: 'high' },

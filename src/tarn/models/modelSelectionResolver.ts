@@ -153,7 +153,8 @@ export class ModelSelectionResolver {
     }
     const provider = providerOf(harness)
     const presetAccount = projectDefault?.provider === provider ? projectDefault.instanceId : undefined
-    const selected = presetAccount ?? this.selectedAccountFor(provider, project)
+    // `selectedAccountFor` already prefers the preset account, unless the user has signed out of it.
+    const selected = this.selectedAccountFor(provider, project) ?? presetAccount
     const account = pickedAccountId(userPick) ?? this.accountForModel(model, provider, selected)
     const chosen = { provider, ...(account && { instanceId: account }), model, ...optionsOf(modelSettings) }
     return mergeModelSelection(projectDefault, chosen)
