@@ -53,19 +53,29 @@ test("refuses to enable a task whose prompt has changed, even if the stream hasn
   expect(computer.link.requestCount('automation.update')).toBe(0)
 })
 
-test("changes only the model of a task before the computer's tasks have arrived", async () => {
-  const computer = new ScriptedComputer([automationsModule])
-  computer.setLists([sampleProject({ id: 'p' })])
-  const modelSelection = { ...task.modelSelection, instanceId: 'codex_work' }
-  const seen = automationTaskShape({ ...task, modelSelection })
-  computer.link.respond('automation.list', () => ({ definitions: [seen], runs: [] }))
-  computer.link.respond('automation.update', () => seen)
-  const model = { harness: 'codex', model: 'gpt-6.2-astra' }
-  await computer.adapter.request('automations.save', { id: 'task', model, seen })
-  expect(computer.link.requests.find(({ tag }) => tag === 'automation.update')?.payload).toMatchObject({
-    modelSelection: { provider: 'codex', instanceId: 'codex_work', model: 'gpt-6.2-astra' },
-  })
-})
+test.each([
+  ['the user is signed in to', 'ready', 'codex_work'],
+  ['the user has signed out of', 'needsLogin', 'codex'],
+])(
+  "changes the model of a task that runs with an account %s, before the computer's tasks have arrived",
+  async (_, state, expected) => {
+    const computer = new ScriptedComputer([automationsModule])
+    computer.adapter.live.setProviderStatuses([
+      { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } },
+      { provider: 'codex', instanceId: 'codex_work', readiness: { state } },
+    ])
+    computer.setLists([sampleProject({ id: 'p' })])
+    const modelSelection = { ...task.modelSelection, instanceId: 'codex_work' }
+    const seen = automationTaskShape({ ...task, modelSelection })
+    computer.link.respond('automation.list', () => ({ definitions: [seen], runs: [] }))
+    computer.link.respond('automation.update', () => seen)
+    const model = { harness: 'codex', model: 'gpt-6.2-astra' }
+    await computer.adapter.request('automations.save', { id: 'task', model, seen })
+    expect(computer.link.requests.find(({ tag }) => tag === 'automation.update')?.payload).toMatchObject({
+      modelSelection: { provider: 'codex', instanceId: expected, model: 'gpt-6.2-astra' },
+    })
+  },
+)
 
 test('deletes a task without reading the full list if the stream is up to date, and refuses if the task has changed', async () => {
   const computer = new ScriptedComputer([automationsModule])

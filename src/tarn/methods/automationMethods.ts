@@ -326,7 +326,7 @@ export const automationsModule = {
           computer.choices.accountForModel(
             String(model.model),
             currentSelection.provider,
-            currentSelection.instanceId,
+            computer.choices.replacementAccountFor(currentSelection, project) ?? currentSelection.instanceId,
           )
         const pick = { ...(account && { providerAccountId: account }), ...model }
         const modelSelection = computer.choices.selectionFor(pick, project)

@@ -115,18 +115,29 @@ export class ModelSelectionResolver {
   }
 
   /**
-   * Returns the selection without its account if the user has signed out of that account, removed it or turned it off,
-   * and another one can be used. If the other account doesn't offer the model, also replaces the model with "default".
+   * Returns the account to use instead if the user has signed out of the selection's account, removed it or turned it
+   * off. Returns undefined if the account needs no replacement, or if no other account can be used.
+   */
+  replacementAccountFor(
+    { provider, instanceId = provider }: Pick<ModelSelection, 'provider' | 'instanceId'>,
+    project: Project,
+  ): string | undefined {
+    const isUsable = this.accountLanes(project).accounts.some(({ id }) => id === instanceId)
+    return isUsable ? undefined : this.selectedAccountFor(provider, project)
+  }
+
+  /**
+   * Returns the selection without its account if another one replaces it. If the other account doesn't offer the model,
+   * also replaces the model with "default".
    */
   private withoutSignedOutAccount(selection: ModelSelection): ModelSelection {
-    const { instanceId, ...withoutAccount } = selection
+    const replacement = this.replacementAccountFor(selection, null)
+    if (!replacement) return selection
+    const { instanceId: _, ...withoutAccount } = selection
     const { provider, model } = selection
-    const selected = this.selectedAccountFor(provider, null)
-    if (!instanceId || !selected || this.accountLanes(null).accounts.some(({ id }) => id === instanceId))
-      return selection
-    const offeredIds = upToDateModelIds(this.models.snapshot()?.byInstance.get(selected))
+    const offeredIds = upToDateModelIds(this.models.snapshot()?.byInstance.get(replacement))
     const isOffered =
-      offeredIds.length === 0 || offeredIds.includes(model) || isTarnManagedAccountId(selected)
+      offeredIds.length === 0 || offeredIds.includes(model) || isTarnManagedAccountId(replacement)
     return isOffered ? withoutAccount : { provider, model: DEFAULT_MODEL }
   }
 
