@@ -705,6 +705,26 @@ describe('changing the settings of a chat', () => {
     expect(computer.commands).toMatchObject(commands)
     expect(computer.commands).toHaveLength(commands.length)
   })
+
+  test.each([
+    ['a project', 'project', ['work', 'home'], 'work'],
+    ['a project', 'project', ['home'], 'work'],
+    ['a Tarnbot or hub', 'group', ['work', 'home'], 'work'],
+    ['a Tarnbot or hub', 'group', ['home'], 'home'],
+    ['a Tarnbot or hub', 'group', [], 'work'],
+  ] as const)(
+    'a new model in a chat of %s (%s) with the usable accounts %j runs with "%s"',
+    async (_, kind, usable, expected) => {
+      const modelSelection = { provider: 'codex', instanceId: 'work', model: 'gpt' }
+      computer.setLists([{ ...shop, kind }], [{ ...chat, modelSelection }])
+      computer.adapter.live.setProviderStatuses(usable.map(id => account('codex', id)))
+      // The model picker sends the chat's current account, too.
+      for (const providerAccountId of [undefined, 'work'])
+        await request('session.configure', { harness: 'codex', model: 'gpt-6', providerAccountId })
+      const selection = { provider: 'codex', instanceId: expected, model: 'gpt-6' }
+      expect(computer.commands).toMatchObject([{ modelSelection: selection }, { modelSelection: selection }])
+    },
+  )
 })
 
 describe('an answer', () => {

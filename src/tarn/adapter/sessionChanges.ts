@@ -148,12 +148,18 @@ function changedModelSelection(
   const { choices, live } = computer
   const provider = pick.harness ? providerOf(pick.harness) : current.provider
   const model = pick.model ?? current.model
-  const selected = () => choices.selectedAccountFor(provider, live.projects.get(projectId))
-  const instanceId =
+  const project = live.projects.get(projectId)
+  const accountOfChat =
     pickedAccountId(pick) ??
     (provider === current.provider
       ? current.instanceId
-      : choices.accountForModel(model, provider, selected()))
+      : choices.accountForModel(model, provider, choices.selectedAccountFor(provider, project)))
+  // Users can't choose the account of a Tarnbot or hub, so replace an account that can't be used. All other chats keep
+  // their account, because the user can choose another one for a new chat.
+  const replacement =
+    project?.kind === 'group' &&
+    choices.replacementAccountFor({ provider, instanceId: accountOfChat }, project)
+  const instanceId = replacement ? choices.accountForModel(model, provider, replacement) : accountOfChat
   return mergeModelSelection(current, {
     provider,
     ...(instanceId && { instanceId }),

@@ -131,13 +131,26 @@ test('a model that was only partly saved for a Tarnbot can be chosen again', asy
   expect(chat?.modelSelection).toMatchObject({ model: 'claude-fable-5-2' })
 })
 
-test('a Tarnbot keeps the account that was chosen together with its agent', async () => {
+test('a Tarnbot keeps the account that was chosen together with its agent, until the user signs out of it', async () => {
   const conversationId = conversationIdOf('tarnbot-miso')
   await callMethod('session.configure', { conversationId, harness: 'codex', model: 'gpt-6.2-astra' })
   const pick = { harness: 'claude', model: 'claude-opus-5-5', providerAccountId: 'claude_work' }
   await callMethod('session.configure', { conversationId, ...pick })
-  const chat = (await desktop.threads()).find(({ title }) => title === 'Miso')
-  expect(chat?.modelSelection).toMatchObject({ instanceId: 'claude_work' })
+  const accountOfChat = async () =>
+    (await desktop.threads()).find(({ title }) => title === 'Miso')?.modelSelection.instanceId
+  expect(await accountOfChat()).toBe('claude_work')
+
+  const statuses = adapter.live.providerStatuses ?? []
+  adapter.live.setProviderStatuses([
+    { provider: 'claudeAgent', instanceId: 'claudeAgent', readiness: { state: 'ready' } },
+  ])
+  await callMethod('session.configure', { conversationId, ...pick, model: 'claude-fable-5-2' })
+  adapter.live.setProviderStatuses(statuses)
+  expect(await accountOfChat()).toBe('claudeAgent')
+  const coordinatorModelSelection = { instanceId: 'claudeAgent', model: 'claude-fable-5-2' }
+  expect(await desktop.request('projectAgent.getOverview', { projectId: 'tarnbot-miso' })).toMatchObject({
+    config: { coordinatorModelSelection },
+  })
 })
 
 test('a project that is linked and unlinked at once stays unlinked, even on a slow link', async () => {
