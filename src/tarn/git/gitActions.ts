@@ -340,6 +340,7 @@ function textModel({ live, choices }: ComputerClient, projectId: string) {
   const selection =
     choices.latestThread(projectId)?.modelSelection ?? live.projects.get(projectId)?.defaultModelSelection
   if (!selection || !TEXT_GENERATION_PROVIDERS.has(selection.provider)) return {}
+  if (choices.replacementAccountFor(selection, null)) return {}
   const { provider, instanceId, model } = selection
   return {
     textGenerationModel: model,

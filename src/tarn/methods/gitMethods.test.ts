@@ -199,6 +199,22 @@ describe('actions', () => {
     ).toEqual(['commit', 'create_pr', 'push'])
   })
 
+  test.each([
+    ['ready', { provider: 'codex', instanceId: 'codex_work', model: 'gpt' }],
+    ['needsLogin', undefined],
+  ])("the project's model writes the commit message if its account is %s", async (state, expected) => {
+    const defaultModelSelection = { provider: 'codex', instanceId: 'codex_work', model: 'gpt' }
+    computer.setLists([sampleProject({ id: 'p', workspaceRoot: ROOT, defaultModelSelection })])
+    computer.adapter.live.setProviderStatuses([
+      { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } },
+      { provider: 'codex', instanceId: 'codex_work', readiness: { state } },
+    ])
+    computer.link.respond('git.summarizeDiff', () => ({ summary: 'Sell lamps' }))
+    await runAction('generate')
+    const [request] = requestsOf('git.summarizeDiff')
+    expect(recordOrEmpty(request?.payload).textGenerationModelSelection).toEqual(expected)
+  })
+
   test('a slow commit is made only once, and repeated requests with its id return its result', async () => {
     computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
     const first = runAction('commit', { message: ' Sell lamps\n' }, 'one')
