@@ -331,7 +331,10 @@ export const projectHubsModule = {
       return { revision: head?.revision ?? revision + 1 }
     },
 
-    /** Finds the hub of a worker's chat. Returns null for all other chats, and for chats of archived hubs. */
+    /**
+     * Finds the hub of a worker's chat, from the last list of agents. Returns null for all other chats, for chats of
+     * archived hubs, and before the first list has arrived.
+     */
     'projectHubs.hubOf': async (computer: ComputerClient, { threadId }: { threadId: string }) => {
       const hub = stateOf(computer)
         .agents.cachedHubSummaries()
