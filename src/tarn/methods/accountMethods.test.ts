@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { connectionLostError } from '../link/requestErrors'
 import type { ProviderStatus } from '../live/projectAndThreadRecords'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { accountModule } from './accountMethods'
@@ -110,6 +111,27 @@ test('lists each agent once, by its first usable account, and a changed switch s
   computer.link.push('server.subscribeProviderStatuses', { providers })
   expect(await callMethod('account.providers')).toEqual(listed)
 })
+
+test.each([
+  [true, {}, true],
+  [true, { enabled: false }, false],
+  [false, {}, false],
+  [false, { enabled: false }, true],
+])(
+  'if the response to enabled=%j is lost, and the computer then reports %j, success is %j',
+  async (enabled, reported, isDone) => {
+    computer.link.respond('server.updateSettings', () => Promise.reject(connectionLostError()))
+    computer.link.respond('server.getConfig', () => ({
+      providers: [status('codex', { ...ready, ...reported })],
+    }))
+    const change = callMethod('account.setProviderEnabled', { provider: 'codex', enabled }).then(
+      () => true,
+      () => false,
+    )
+    await computer.clock.advance(60_000)
+    expect(await change).toBe(isDone)
+  },
+)
 
 test('returns the usage even if the signed-in account is unknown', async () => {
   computer.link.respond('server.listProviderUsage', payload => [{ provider: 'codex', payload }])

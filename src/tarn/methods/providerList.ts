@@ -77,7 +77,9 @@ export async function setProviderEnabled(
     done,
     async () => {
       const statuses = await fetchStatuses(computer, 'server.getConfig', {})
-      return doneIf(statuses.some(status => status.provider === provider && status.enabled === enabled))
+      return doneIf(
+        statuses.some(status => status.provider === provider && (status.enabled !== false) === enabled),
+      )
     },
   )
   const statuses = await cachedOrFetchedStatuses(computer)
