@@ -122,7 +122,7 @@ test.each([
   async (enabled, reported, isDone) => {
     computer.link.respond('server.updateSettings', () => Promise.reject(connectionLostError()))
     computer.link.respond('server.getConfig', () => ({
-      providers: [status('codex', { ...ready, ...reported })],
+      providers: [status('codex_work'), status('codex', { ...ready, ...reported })],
     }))
     const change = callMethod('account.setProviderEnabled', { provider: 'codex', enabled }).then(
       () => true,

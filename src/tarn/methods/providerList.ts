@@ -77,9 +77,10 @@ export async function setProviderEnabled(
     done,
     async () => {
       const statuses = await fetchStatuses(computer, 'server.getConfig', {})
-      return doneIf(
-        statuses.some(status => status.provider === provider && (status.enabled !== false) === enabled),
-      )
+      const accounts = statuses.filter(status => status.provider === provider)
+      // Other accounts of the agent may stay on while it is off, for example those that Tarn manages.
+      const status = accounts.find(isDefault) ?? accounts[0]
+      return doneIf(status !== undefined && (status.enabled !== false) === enabled)
     },
   )
   const statuses = await cachedOrFetchedStatuses(computer)
