@@ -79,6 +79,26 @@ test.each(['🇩🇪', '🏴󠁧󠁢󠁳󠁣󠁴󠁿', '👨‍👩‍👧'])('B
   expect(screen()).toBe('> a🇫🇷')
 })
 
+test.each([
+  ['git --amend "it\'s"', ['git -', 'git —', 'git —amend “', 'git —amend “it’s”']],
+  ['他说“你好”——再见', ['他说“', '他说“ni', '他说“你好”', '他说“你好”——再见']],
+  ['“你好。”', ['“', '“ni', '“你好。', '“你好。”']],
+  ['——', ['——']],
+])('types %s, although iPhones replace quotation marks and hyphens', (typed, texts) => {
+  const { becomes, screen } = createField()
+  for (const text of texts) becomes(START + text)
+  expect(screen()).toBe(`> ${typed}`)
+})
+
+test('Backspace deletes both hyphens that the phone has joined into a dash', () => {
+  const { change, screen, field } = createField()
+  change('', 'a -')
+  change('-', '—')
+  expect([screen(), field()]).toEqual(['> a --', `${START}a —`])
+  change('—')
+  expect(screen()).toBe('> a ')
+})
+
 test('in browsers, sends a composed character only when it is complete', () => {
   const { live, change, edit, field, screen } = createField()
   change('', 'a')

@@ -1,5 +1,6 @@
 // Turns a text field on the phone into a keyboard for the computer, which receives each change. The text stays in the
 // field, because the phone's keyboard needs it to complete words.
+import { withStraightQuotes } from '@/i18n/normalizeForSearch'
 import type { Clock, Stop } from '../../clock'
 import { computeTextEdit, type RemoteTextEdit } from './remoteTextEdit'
 
@@ -71,8 +72,9 @@ export class LiveTextSentinel {
     this.fieldText = text
     if (this.isComposing) return { nextValue: text, backspaces: 0, text: '' }
 
-    const newText = stripSentinels(text)
-    const sentinelCount = text.length - newText.length
+    const visibleText = stripSentinels(text)
+    const sentinelCount = text.length - visibleText.length
+    const newText = withKeyboardPunctuation(visibleText)
     if (this.beforeReset && newText && sentinelCount === this.beforeReset.start.length) {
       this.prefix = this.beforeReset.start
       this.typedText = this.beforeReset.typed
@@ -86,7 +88,7 @@ export class LiveTextSentinel {
         ? { backspaces: 1, text: '' }
         : computeTextEdit(this.typedText, newText)
     this.typedText = newText
-    if (isSentinelDeleted) this.fieldText = this.prefix + newText
+    if (isSentinelDeleted) this.fieldText = this.prefix + visibleText
     this.stopResetTimer()
     if (newText)
       this.stopResetTimer = this.options.clock.after(resetDelayFor(newText), () =>
@@ -117,6 +119,20 @@ const MAY_BE_INCOMPLETE = /(?!\p{Script=Han})[\p{L}˙]$/u
 
 const resetDelayFor = (text: string) =>
   MAY_BE_INCOMPLETE.test(text) ? COMPOSITION_RESET_DELAY_MS : RESET_DELAY_MS
+
+const CHINESE = /[\p{Script=Han}\u3001-\u301f\uff01-\uff5e]/u
+
+/**
+ * Restores the characters that the user typed. iPhones replace `"` by `“` and `--` by `—`, which breaks commands and
+ * passwords. Chinese keyboards type `“` and `——` on purpose, so leave them next to Chinese characters.
+ */
+function withKeyboardPunctuation(text: string): string {
+  return text.replace(/[“”‘’—]+/g, (marks, start: number) => {
+    const neighbors = text.charAt(start - 1) + text.charAt(start + marks.length)
+    const isChinese = CHINESE.test(neighbors) || marks.includes('——')
+    return isChinese ? marks : withStraightQuotes(marks).replaceAll('—', '--')
+  })
+}
 
 export function stripSentinels(textWithInvisibleCharacters: string): string {
   return textWithInvisibleCharacters.replaceAll(LIVE_TEXT_SENTINEL, '')
