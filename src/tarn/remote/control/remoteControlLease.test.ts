@@ -64,6 +64,21 @@ test('after an emergency stop, the computer can’t grant control until the user
   expect(events()).toEqual(['watching', 'controlling', 'stop', 'released: emergency-stop', 'stopped'])
 })
 
+test.each<[string, ('stop' | 'agent' | 'another-viewer')[], string]>([
+  ['another viewer was in control before it', ['another-viewer', 'stop'], 'another-viewer'],
+  ['another viewer has taken control since', ['stop', 'another-viewer'], 'another-viewer'],
+  ['another viewer has given control back since', ['another-viewer', 'stop', 'agent'], 'watching'],
+])('when the user resumes watching after an emergency stop, %s', (_, events, mode) => {
+  const { lease } = createLease()
+  for (const event of events) {
+    if (event === 'stop') lease.emergencyStop()
+    else lease.syncServerControl({ controller: event, generation: 1 })
+  }
+  expect(lease.snapshot().mode).toBe('stopped')
+  lease.resumeWatching()
+  expect(lease.snapshot()).toMatchObject({ mode, canSendInput: false, lastReleaseReason: null })
+})
+
 test('ignores outdated messages about who is in control', () => {
   const { lease, events } = createLease()
   lease.syncServerControl({ controller: 'you', generation: 5 })

@@ -11,10 +11,7 @@ export type LeaseMode =
   | 'watching'
   | 'controlling'
   | 'another-viewer'
-  /**
-   * After an emergency stop, until the user resumes watching. The computer's messages about who has control are
-   * ignored.
-   */
+  /** After an emergency stop, until the user resumes watching. The computer can't grant control during that time. */
   | 'stopped'
 
 export type ReleaseReason =
@@ -67,6 +64,8 @@ export class RemoteControlLease {
   private stopHeartbeat: Stop = () => {}
   /** The highest generation received from the computer. Messages with a lower one are outdated. */
   private latestServerGeneration = 0
+  /** The mode after the user has resumed watching. Only used after an emergency stop. */
+  private modeAfterStop: 'watching' | 'another-viewer' = 'watching'
   private isDisposed = false
   private readonly options: ControlLeaseOptions
 
@@ -113,7 +112,8 @@ export class RemoteControlLease {
   /** Requests an emergency stop, and ends this phone's control. Works in every mode. */
   emergencyStop(): void {
     if (this.isDisposed) return
-    const wasControlling = this.state.canSendInput
+    const { mode, canSendInput: wasControlling } = this.state
+    if (mode !== 'stopped') this.modeAfterStop = mode === 'another-viewer' ? mode : 'watching'
     this.endControlAndSetMode('stopped', 'emergency-stop')
     // Send the stop first, because the other callbacks may fail or take some time.
     callSafely(this.options.onEmergencyStop)
@@ -123,7 +123,7 @@ export class RemoteControlLease {
 
   resumeWatching(): void {
     if (this.state.mode !== 'stopped') return
-    this.endControlAndSetMode('watching', null)
+    this.endControlAndSetMode(this.modeAfterStop, null)
     this.listeners.notify()
   }
 
@@ -153,7 +153,11 @@ export class RemoteControlLease {
 
   syncServerControl({ controller, generation }: ReceivedControllerUpdate): void {
     const { mode, canSendInput } = this.state
-    if (this.isDisposed || mode === 'stopped') return
+    if (this.isDisposed) return
+    if (mode === 'stopped') {
+      this.modeAfterStop = controller === 'another-viewer' ? controller : 'watching'
+      return
+    }
     if (generation !== undefined && Number.isFinite(generation)) {
       if (generation < this.latestServerGeneration) return
       this.latestServerGeneration = generation
