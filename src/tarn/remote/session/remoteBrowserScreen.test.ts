@@ -9,13 +9,15 @@ import { INITIAL_REMOTE_SESSION_STATE, type RemoteSessionState } from './remoteS
 
 let desktop: ScriptedDesktop
 let state: RemoteSessionState
+let lease: RemoteControlLease
 let screen: RemoteBrowserScreen
 
 beforeEach(() => {
   desktop = new ScriptedDesktop()
   state = { ...INITIAL_REMOTE_SESSION_STATE, mode: 'browser', connected: true }
+  lease = new RemoteControlLease({ clock: desktop.clock })
   const dependencies = {
-    lease: new RemoteControlLease({ clock: desktop.clock }),
+    lease,
     get state() {
       return state
     },
@@ -74,3 +76,15 @@ test('says that the chat has no browser until the computer sends something, alth
   desktop.socket.deliver({ type: 'viewport', width: 960, height: 600 })
   expect(state.browserStatus).toBe('open')
 })
+
+test.each([1000, 4404])(
+  'no longer says that another viewer is in control after the browser was closed (%i)',
+  async code => {
+    screen.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
+    await settle()
+    desktop.socket.deliver({ type: 'control', canOperate: true, controller: 'another-viewer', generation: 2 })
+    expect(lease.snapshot().mode).toBe('another-viewer')
+    desktop.socket.drop(code)
+    expect(lease.snapshot().mode).toBe('watching')
+  },
+)

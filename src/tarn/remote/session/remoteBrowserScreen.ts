@@ -262,6 +262,8 @@ export class RemoteBrowserScreen implements RemoteScreen {
   private endControlAndClearView(): void {
     // End control without a message, because the notice in place of the picture explains the reason.
     this.dependencies.lease.handBack()
+    // No other viewer can be in control any more, either.
+    this.dependencies.lease.syncServerControl({ controller: 'agent' })
     this.dependencies.showFrame(null)
     this.clearDialogState()
     this.dependencies.update({ tabs: [], selectedTabId: null })
