@@ -87,6 +87,22 @@ test('the user clicks a switch on the computer, types there in two languages, an
   expect(await desktop.receivedRequests('computer.input.click')).toHaveLength(2)
 })
 
+test('in trackpad mode, "Right click" clicks at the cursor, not at an earlier tap', async ({
+  phone,
+  desktop,
+}) => {
+  await phone.wasPaired()
+  await takeOverScreen(phone)
+  await phone.sees('Hand back')
+  await tapScreen(phone.page, LAMP_SWITCH)
+  await phone.tap('Touch')
+  await phone.tap('More')
+  await phone.tap('Right click')
+  await desktop.untilReceived('computer.input.click', 2)
+  const [, rightClick] = await desktop.receivedRequests('computer.input.click')
+  expect(rightClick?.payload).toMatchObject({ button: 'right', x: 640, y: 400 })
+})
+
 test('switching to another window resets the zoom, so that the whole window is visible', async ({
   phone,
 }) => {

@@ -48,7 +48,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
 
   useBackButtonHandler(openPanel === 'keyboard' || openPanel === 'annotating', close)
 
-  /** Position at which the menu item "Right click" clicks. Stored in a ref, because a change needs no rendering. */
+  /** Position of the last touch. Stored in a ref, because a change needs no rendering. */
   const lastPointRef = useRef<RemotePoint | null>(null)
   const annotating = openPanel === 'annotating'
   const stage = useStageGestures({
@@ -63,6 +63,15 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
     onBlockedTap: () => session.showToast(session.blockedText),
   })
 
+  /** Called for the menu item, which has no position of its own. */
+  const rightClick = () => {
+    const { cursor } = stage.snapshot()
+    const lastTouch = pointerMode === 'touch' ? lastPointRef.current : null
+    session.canvasHandlers.onRightClick({
+      point: lastTouch ?? normToRemotePoint(cursor.x, cursor.y, remoteSize),
+      sentAtMs: Date.now(),
+    })
+  }
   const switchPointerMode = () => {
     const next = pointerMode === 'touch' ? 'trackpad' : 'touch'
     setPointerMode(next)
@@ -157,12 +166,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         session={session}
         stage={stage}
         canAnnotate={hasFrame}
-        onRightClick={() =>
-          session.canvasHandlers.onRightClick({
-            point: lastPointRef.current ?? normToRemotePoint(0.5, 0.5, remoteSize),
-            sentAtMs: Date.now(),
-          })
-        }
+        onRightClick={rightClick}
         onAnnotate={() => setOpenPanel('annotating')}
         onStop={stopAgents}
       />
