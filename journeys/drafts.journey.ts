@@ -305,16 +305,20 @@ test('a form that starts empty each time keeps its text after a reload and a lan
   await expect(await open()).toHaveValue('')
 })
 
-test('text from the "Computer" page is added to an unfinished message', async ({ phone }) => {
+test('text from the "Computer" page is added to an unfinished message, which keeps its project', async ({
+  phone,
+}) => {
   await phone.pair()
   await phone.write('The long story of the lamp')
   await phone.page.waitForTimeout(DRAFT_SAVE_MS)
   await phone.open('/computer')
   // Until the computer is online, the page shows a button to wake it.
   await phone.sees(/^Online/)
+  await phone.sees('Choose project')
   await phone.page.getByRole('textbox', { name: 'Start a chat' }).fill('What is in the logs?')
   await phone.page.keyboard.press('Enter')
   await expect(phone.field).toHaveValue('The long story of the lamp\n\nWhat is in the logs?')
+  await phone.sees('Choose project')
 })
 
 test('after a failed image edit, the prompt is kept and can be changed', async ({ phone }) => {

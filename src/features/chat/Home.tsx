@@ -7,17 +7,17 @@ import {
   nextChatSettingsKey,
   useNextChatSettingsStore,
 } from '@/features/sessions/choice/nextChatSettingsStore'
+import {
+  type DraftMessageOptions,
+  updateDraftMessageOptions,
+  useDraftMessageOptions,
+} from '@/features/sessions/draftMessageOptions'
 import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { RouteParams } from '@/features/shell/chatNavigation'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { onProjectPick } from '@/ui/projects/newChatProject'
 import type { FolderForNewChat } from './home/workspaceCues'
-import {
-  type DraftMessageOptions,
-  updateDraftMessageOptions,
-  useDraftMessageOptions,
-} from './screen/draftMessageOptions'
 import { NewChatScreen } from './screen/NewChatScreen'
 
 export function Home() {

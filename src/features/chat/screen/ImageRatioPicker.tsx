@@ -1,11 +1,12 @@
 // Lets the user choose the aspect ratio of an image.
 import { Pressable } from 'react-native'
+import { IMAGE_RATIOS } from '@/features/sessions/draftMessageOptions'
 import { HorizontalScroll } from '@/platform/horizontalScroll'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
-import { IMAGE_RATIOS, type ImageGenerationMode, imageRatioLabel } from './imageGenerationMode'
+import { type ImageGenerationMode, imageRatioLabel } from './imageGenerationMode'
 
 export function ImageRatioPicker({
   mode,

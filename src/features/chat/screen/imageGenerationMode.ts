@@ -1,8 +1,8 @@
 // Image mode: the next message asks the agent to create an image.
+import type { IMAGE_RATIOS } from '@/features/sessions/draftMessageOptions'
 import { getLanguage, t } from '@/i18n'
 import { quoted, separateQuoteFromMessage } from '@/tarn/words/prependQuote'
 
-export const IMAGE_RATIOS = ['auto', '1:1', '3:4', '4:3', '16:9', '9:16'] as const
 type ImageRatio = (typeof IMAGE_RATIOS)[number]
 
 export interface ImageGenerationMode {

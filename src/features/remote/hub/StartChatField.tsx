@@ -1,7 +1,9 @@
 // Text field for a new chat on the computer. Submitting it doesn't send a message: it opens the new chat with the text
 // as its draft.
-import { type Ref, useRef, useState } from 'react'
+import { type Ref, useRef, useState, useSyncExternalStore } from 'react'
 import { Pressable, View } from 'react-native'
+import { homeProject } from '@/features/sessions/chatProject'
+import { useDraftMessageOptions } from '@/features/sessions/draftMessageOptions'
 import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { openNewChat } from '@/features/shell/chatNavigation'
 import { useT } from '@/i18n'
@@ -57,27 +59,33 @@ export function StartChatField(props: StartChatFieldProps) {
   const { paper } = useColors()
   const draftKey = useChatDraftKey()
   const [selectedId, setSelectedId] = useState<string | null>(null)
-  const selected = projects.find(({ id }) => id === selectedId) ?? projects[0]
+  const { drafts } = outgoingMessageManager
+  const hasDraft = useSyncExternalStore(drafts.subscribe, () => drafts.hasDraftContent(draftKey))
+  const { projectId: draftProjectId } = useDraftMessageOptions(draftKey)
+  // A draft that the user has already started keeps its project, unless the user selected one here.
+  const isDraftProject = selectedId === null && hasDraft
+  const selected = isDraftProject
+    ? homeProject(projects, draftProjectId)
+    : (projects.find(({ id }) => id === selectedId) ?? projects[0])
 
   const openChat = () => {
     if (!online) {
       onOpenWakeSheet()
       return
     }
-    const { drafts } = outgoingMessageManager
-    // A draft that the user has already started keeps its project, unless the user selected one here.
-    const shouldSelectProject = selectedId !== null || !drafts.hasDraftContent(draftKey)
     if (text.trim()) {
       drafts.appendToDraft(draftKey, text)
       onChangeText('')
     }
     haptics.send()
     openNewChat()
-    if (selected && shouldSelectProject) passProjectToNewChatScreen(selected.id)
+    if (selected && !isDraftProject) passProjectToNewChatScreen(selected.id)
   }
   return (
     <View style={{ gap: space.md }}>
-      {selected && <ProjectPicker projects={projects} selected={selected} onSelect={setSelectedId} />}
+      {projects.length > 0 && (
+        <ProjectPicker projects={projects} selected={selected} onSelect={setSelectedId} />
+      )}
       <View style={styles.capsule}>
         <AppTextInput
           ref={inputRef}
@@ -107,7 +115,8 @@ export function StartChatField(props: StartChatFieldProps) {
 
 interface ProjectPickerProps {
   projects: readonly Project[]
-  selected: Project
+  /** Undefined if the new chat has no project. */
+  selected: Project | undefined
   onSelect: (id: string) => void
 }
 
@@ -116,7 +125,9 @@ function ProjectPicker({ projects, selected, onSelect }: ProjectPickerProps) {
   const styles = useStyles()
   const { inkSecondary, accent } = useColors()
   const pillRef = useRef<ViewHandle>(null)
-  const projectText = [selected.name, selected.branch].filter(Boolean).join(' · ')
+  const projectText = selected
+    ? [selected.name, selected.branch].filter(Boolean).join(' · ')
+    : t('Choose project')
   const accessibility = useAccessibilityValue(projectText)
   const [anchor, setAnchor] = useState<AnchorRect | null>(null)
   const open = async () => {
@@ -160,7 +171,7 @@ function ProjectPicker({ projects, selected, onSelect }: ProjectPickerProps) {
             <RowButton
               key={project.id}
               role="button"
-              {...toggleProps(project.id === selected.id)}
+              {...toggleProps(project.id === selected?.id)}
               onPress={() => {
                 haptics.selection()
                 setAnchor(null)
@@ -179,7 +190,7 @@ function ProjectPicker({ projects, selected, onSelect }: ProjectPickerProps) {
                   </AppText>
                 )}
               </View>
-              {project.id === selected.id && <Icon name="check" size={18} color={accent} />}
+              {project.id === selected?.id && <Icon name="check" size={18} color={accent} />}
             </RowButton>
           ))}
         </LazyRows>

@@ -1,9 +1,10 @@
 // Options that belong to the draft in a chat's composer, such as "Plan first". They are stored with the draft, so that
 // they are still set after a reload.
 import { useMemo, useSyncExternalStore } from 'react'
-import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { flag, id, oneOf, optional, or, readJson, record, type ShapeValue, text } from '@/tarn/shapes/shapes'
-import { IMAGE_RATIOS } from './imageGenerationMode'
+import { outgoingMessageManager } from './outgoingMessages'
+
+export const IMAGE_RATIOS = ['auto', '1:1', '3:4', '4:3', '16:9', '9:16'] as const
 
 const draftOptionsShape = record({
   /** The "Plan first" setting of a new chat. An existing chat gets it from the computer. */

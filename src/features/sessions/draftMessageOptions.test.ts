@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { serializeDraftMessageOptions, updateDraftMessageOptions } from './draftMessageOptions'
+import { outgoingMessageManager } from './outgoingMessages'
 
 test('a first message that returns to the draft keeps “Plan first” on for text that was written since', () => {
   const { drafts } = outgoingMessageManager
