@@ -82,8 +82,8 @@ test.each(['🇩🇪', '🏴󠁧󠁢󠁳󠁣󠁴󠁿', '👨‍👩‍👧'])('B
 test.each([
   ['git --amend "it\'s"', ['git -', 'git —', 'git —amend “', 'git —amend “it’s”']],
   ['他说“你好”——再见', ['他说“', '他说“ni', '他说“你好”', '他说“你好”——再见']],
-  ['“你好。”', ['“', '“ni', '“你好。', '“你好。”']],
-  ['——', ['——']],
+  ['“修 bug”', ['“', '“xiu', '“修', '“修 bug”']],
+  ['git --amend -m 修复', ['git —amend -m ', 'git —amend -m xiufu', 'git —amend -m 修复']],
 ])('types %s, although iPhones replace quotation marks and hyphens', (typed, texts) => {
   const { becomes, screen } = createField()
   for (const text of texts) becomes(START + text)

@@ -120,18 +120,13 @@ const MAY_BE_INCOMPLETE = /(?!\p{Script=Han})[\p{L}˙]$/u
 const resetDelayFor = (text: string) =>
   MAY_BE_INCOMPLETE.test(text) ? COMPOSITION_RESET_DELAY_MS : RESET_DELAY_MS
 
-const CHINESE = /[\p{Script=Han}\u3001-\u301f\uff01-\uff5e]/u
-
 /**
  * Restores the characters that the user typed. iPhones replace `"` by `“` and `--` by `—`, which breaks commands and
- * passwords. Chinese keyboards type `“` and `——` on purpose, so leave them next to Chinese characters.
+ * passwords. Doesn't change the `“` and `——` that Chinese keyboards type.
  */
 function withKeyboardPunctuation(text: string): string {
-  return text.replace(/[“”‘’—]+/g, (marks, start: number) => {
-    const neighbors = text.charAt(start - 1) + text.charAt(start + marks.length)
-    const isChinese = CHINESE.test(neighbors) || marks.includes('——')
-    return isChinese ? marks : withStraightQuotes(marks).replaceAll('—', '--')
-  })
+  const withHyphens = text.replace(/(?<!—)—(?!—)/g, '--')
+  return /\p{Script=Han}/u.test(text) ? withHyphens : withStraightQuotes(withHyphens)
 }
 
 export function stripSentinels(textWithInvisibleCharacters: string): string {
