@@ -1,6 +1,7 @@
 // Makes the page end above the on-screen keyboard. Most browsers do this themselves, as requested in
 // `public/index.html`, but in Safari, the keyboard covers the page.
 import { useSyncExternalStore } from 'react'
+import { isIPhone } from './isIPhone'
 import { isTextField } from './isTyping.web'
 import { hasMouse } from './mouse'
 
@@ -127,7 +128,7 @@ export function keepPageAboveKeyboard(): () => void {
  * user can still zoom with two fingers.
  */
 export function preventAutoZoom(): void {
-  if (!CSS.supports('-webkit-touch-callout', 'none')) return
+  if (!isIPhone()) return
   const viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]')
   if (viewport) viewport.content += ', maximum-scale=1'
 }

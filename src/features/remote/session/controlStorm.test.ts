@@ -43,6 +43,7 @@ test.each<RemoteScreenMode>(['desktop', 'browser'])(
       },
       app,
       adapterFor: pairing => computerAdapters.adapterFor(pairing),
+      hasSmartPunctuation: () => false,
       clipboard: { canRead: () => false, readText: async () => '', writeText: async () => {} },
     })
     const stopSession = session.start()

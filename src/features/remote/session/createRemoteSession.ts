@@ -1,6 +1,7 @@
 // Creates a `RemoteSession` with what it needs from the phone and from the connection to the computer.
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
+import { isIPhone } from '@/platform/isIPhone'
 import type { ComputerClient } from '@/tarn/adapter/computerClient'
 import { EMERGENCY_STOP_KEY, pendingStopRequestsOf } from '@/tarn/adapter/pendingStops'
 import type { HttpAndSocketClient } from '@/tarn/link/platformNetwork'
@@ -20,7 +21,8 @@ import { adapterFor } from '../../connection/connectionDependencies'
 import { platformNetworkClient } from '../../connection/platformNetworkClient'
 import type { ConnectionStore } from '../../connection/useConnection'
 
-interface PhoneDependencies extends Pick<RemoteSessionDependencies, 'app' | 'clipboard'> {
+interface PhoneDependencies
+  extends Pick<RemoteSessionDependencies, 'app' | 'clipboard' | 'hasSmartPunctuation'> {
   network: HttpAndSocketClient
   adapterFor: typeof adapterFor
 }
@@ -29,6 +31,7 @@ const defaultDependencies: PhoneDependencies = {
   network: platformNetworkClient,
   app: { state: currentAppState, onChange: onAppStateChange },
   clipboard,
+  hasSmartPunctuation: isIPhone,
   adapterFor,
 }
 
@@ -41,7 +44,7 @@ export function createRemoteSession(
   pairing: Pairing | null,
   mode: RemoteScreenMode,
   threadId?: string,
-  { network, app, clipboard, adapterFor }: PhoneDependencies = defaultDependencies,
+  { network, app, clipboard, hasSmartPunctuation, adapterFor }: PhoneDependencies = defaultDependencies,
 ): RemoteSession {
   const { command } = value()
   const { clock } = network
@@ -49,6 +52,7 @@ export function createRemoteSession(
     clock,
     app,
     clipboard,
+    hasSmartPunctuation,
     connection: {
       isOpen: () => value().connected,
       onChange: subscribe,

@@ -70,6 +70,7 @@ function openSession(mode: RemoteScreenMode, threadId?: string, ownClock: Clock 
     },
     app: phone.connection.dependencies.app,
     adapterFor: pairing => phone.connection.dependencies.computerAdapters.adapterFor(pairing),
+    hasSmartPunctuation: () => false,
     clipboard: {
       canRead: () => true,
       readText: async () => clipboardText,

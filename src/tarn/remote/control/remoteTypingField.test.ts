@@ -5,11 +5,11 @@ import { LiveTextSentinel, LIVE_TEXT_SENTINEL as START } from './remoteTypingFie
 import { type RemoteKeyboard, sendDesktopText } from './sendDesktopText'
 
 /** Creates a text field on the phone, and the computer's screen, which already shows "> ". */
-function createField() {
+function createField({ hasSmartPunctuation = false } = {}) {
   const clock = new ManualClock()
   let screen = '> '
   let field = START
-  const live = new LiveTextSentinel({ clock, onReset: value => (field = value) })
+  const live = new LiveTextSentinel({ clock, hasSmartPunctuation, onReset: value => (field = value) })
   const edit = ({ nextValue, backspaces, text }: ReturnType<LiveTextSentinel['handleChangeText']>) => {
     field = nextValue
     const characters = Array.from(new Intl.Segmenter().segment(screen), ({ segment }) => segment)
@@ -81,17 +81,43 @@ test.each(['🇩🇪', '🏴󠁧󠁢󠁳󠁣󠁴󠁿', '👨‍👩‍👧'])('B
 
 test.each([
   ['git --amend "it\'s"', ['git -', 'git —', 'git —amend “', 'git —amend “it’s”']],
+  ['a----b', ['a-', 'a—', 'a—-', 'a——', 'a——b']],
+  ['go --x', ['o -', 'o —x', 'go —x']],
+  ['"ja" \'nein\' "oui"', ['„', '„ja“ ‚nein‘ «oui»']],
+  ['a — b – c', ['a ', 'a —', 'a — b –', 'a — b – c']],
   ['他说“你好”——再见', ['他说“', '他说“ni', '他说“你好”', '他说“你好”——再见']],
   ['“修 bug”', ['“', '“xiu', '“修', '“修 bug”']],
-  ['git --amend -m 修复', ['git —amend -m ', 'git —amend -m xiufu', 'git —amend -m 修复']],
+  ['git --amend -m 修复——', ['git -', 'git —amend -m xiufu', 'git —amend -m 修复', 'git —amend -m 修复——']],
 ])('types %s, although iPhones replace quotation marks and hyphens', (typed, texts) => {
-  const { becomes, screen } = createField()
+  const { becomes, screen } = createField({ hasSmartPunctuation: true })
   for (const text of texts) becomes(START + text)
   expect(screen()).toBe(`> ${typed}`)
 })
 
+test('on iPhones, keeps the quotation marks of a Chinese text after pauses', async () => {
+  const { clock, change, screen } = createField({ hasSmartPunctuation: true })
+  for (const [from, to] of [
+    ['', '“'],
+    ['', 'ni'],
+    ['ni', '你'],
+    ['', '”'],
+    ['', '。'],
+    ['', '“'],
+  ]) {
+    change(from!, to)
+    await clock.advance(2000)
+  }
+  expect(screen()).toBe('> “你”。“')
+})
+
+test('types dashes and curly quotation marks of other phones and real keyboards unchanged', () => {
+  const { becomes, screen } = createField()
+  for (const text of ['-', '—', '— „ja“ “it’s”']) becomes(START + text)
+  expect(screen()).toBe('> — „ja“ “it’s”')
+})
+
 test('Backspace deletes both hyphens that the phone has joined into a dash', () => {
-  const { change, screen, field } = createField()
+  const { change, screen, field } = createField({ hasSmartPunctuation: true })
   change('', 'a -')
   change('-', '—')
   expect([screen(), field()]).toEqual(['> a --', `${START}a —`])

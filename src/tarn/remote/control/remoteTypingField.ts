@@ -1,6 +1,5 @@
 // Turns a text field on the phone into a keyboard for the computer, which receives each change. The text stays in the
 // field, because the phone's keyboard needs it to complete words.
-import { withStraightQuotes } from '@/i18n/normalizeForSearch'
 import type { Clock, Stop } from '../../clock'
 import { computeTextEdit, type RemoteTextEdit } from './remoteTextEdit'
 
@@ -25,6 +24,11 @@ export interface LiveTextEdit extends RemoteTextEdit {
 
 interface LiveTextOptions {
   clock: Clock
+  /**
+   * True on iPhones, which replace `"` by `“` and `--` by `—` while the user types. This would break commands and
+   * passwords, so the computer receives what the user typed.
+   */
+  hasSmartPunctuation: boolean
   /** Called after a pause in typing, with the text that the field must show now. */
   onReset: (value: string) => void
 }
@@ -42,6 +46,10 @@ export class LiveTextSentinel {
   /** State before the last reset. The phone's keyboard may still report one more change of that text. */
   private beforeReset: { start: string; typed: string } | null = null
   private isComposing = false
+  /** Whether the latest text with letters was Chinese. Chinese keyboards type `“` and `——` on purpose. */
+  private isChinese = false
+  /** Whether the phone has replaced `--` in the field. Otherwise, the user has typed its dashes on purpose. */
+  private hasReplacedHyphens = false
   private stopResetTimer: Stop = () => {}
   private readonly options: LiveTextOptions
 
@@ -74,12 +82,12 @@ export class LiveTextSentinel {
 
     const visibleText = stripSentinels(text)
     const sentinelCount = text.length - visibleText.length
-    const newText = withKeyboardPunctuation(visibleText)
-    if (this.beforeReset && newText && sentinelCount === this.beforeReset.start.length) {
+    if (this.beforeReset && visibleText && sentinelCount === this.beforeReset.start.length) {
       this.prefix = this.beforeReset.start
       this.typedText = this.beforeReset.typed
     }
     this.beforeReset = null
+    const newText = this.options.hasSmartPunctuation ? this.restorePunctuation(visibleText) : visibleText
     const isSentinelDeleted = sentinelCount < this.prefix.length
     // If the user presses Backspace in the empty field, send a Backspace, because there may be text before the cursor
     // on the computer.
@@ -91,7 +99,7 @@ export class LiveTextSentinel {
     if (isSentinelDeleted) this.fieldText = this.prefix + visibleText
     this.stopResetTimer()
     if (newText)
-      this.stopResetTimer = this.options.clock.after(resetDelayFor(newText), () =>
+      this.stopResetTimer = this.options.clock.after(resetDelayFor(visibleText), () =>
         this.options.onReset(this.reset()),
       )
     return { ...edit, nextValue: this.fieldText }
@@ -109,25 +117,34 @@ export class LiveTextSentinel {
       this.prefix = this.prefix === LIVE_TEXT_SENTINEL ? LIVE_TEXT_SENTINEL.repeat(2) : LIVE_TEXT_SENTINEL
       this.typedText = ''
     }
+    this.hasReplacedHyphens = false
     this.fieldText = this.prefix
     return this.fieldText
   }
+
+  /** Returns the text as the user typed it, before the phone replaced quotation marks and hyphens. */
+  private restorePunctuation(text: string): string {
+    if (/\p{L}/u.test(text)) this.isChinese = /\p{Script=Han}/u.test(text)
+    const withQuotes = this.isChinese ? text : text.replace(/[“”„«»]/g, '"').replace(/[‘’‚‹›]/g, "'")
+    let changedAt = 0
+    while (changedAt < withQuotes.length && withQuotes[changedAt] === this.typedText[changedAt]) changedAt++
+    const isHyphenReplaced = this.typedText[changedAt] === '-' && /[—–]/.test(withQuotes.charAt(changedAt))
+    this.hasReplacedHyphens = isHyphenReplaced || (this.hasReplacedHyphens && /[—–]/.test(text))
+    if (!this.hasReplacedHyphens) return withQuotes
+    return withQuotes.replace(/[—–]+/g, dashes =>
+      this.isChinese && dashes.length > 1 ? dashes : '--'.repeat(dashes.length),
+    )
+  }
 }
 
-/** Chinese characters are complete, unlike the letters from which they are composed. */
-const MAY_BE_INCOMPLETE = /(?!\p{Script=Han})[\p{L}˙]$/u
+/**
+ * Chinese characters are complete, unlike the letters from which they are composed. After an opening quotation mark,
+ * the next character shows whether the text is Chinese.
+ */
+const MAY_BE_INCOMPLETE = /(?!\p{Script=Han})[\p{L}˙“‘]$/u
 
 const resetDelayFor = (text: string) =>
   MAY_BE_INCOMPLETE.test(text) ? COMPOSITION_RESET_DELAY_MS : RESET_DELAY_MS
-
-/**
- * Restores the characters that the user typed. iPhones replace `"` by `“` and `--` by `—`, which breaks commands and
- * passwords. Doesn't change the `“` and `——` that Chinese keyboards type.
- */
-function withKeyboardPunctuation(text: string): string {
-  const withHyphens = text.replace(/(?<!—)—(?!—)/g, '--')
-  return /\p{Script=Han}/u.test(text) ? withHyphens : withStraightQuotes(withHyphens)
-}
 
 export function stripSentinels(textWithInvisibleCharacters: string): string {
   return textWithInvisibleCharacters.replaceAll(LIVE_TEXT_SENTINEL, '')

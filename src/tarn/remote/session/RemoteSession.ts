@@ -55,6 +55,8 @@ export interface RemoteSessionDependencies {
     readText(): Promise<string>
     writeText(text: string): Promise<void>
   }
+  /** Whether the phone's keyboard may replace `"` by `“` and `--` by `—` while the user types. */
+  hasSmartPunctuation(): boolean
   stop: EmergencyStopControl
   /** Returns null if there is no computer, or no chat whose browser could be shown. */
   openScreen(dependencies: RemoteScreenDependencies): RemoteScreen | null
@@ -170,6 +172,7 @@ export class RemoteSession {
     })
     this.liveText = new LiveTextSentinel({
       clock,
+      hasSmartPunctuation: dependencies.hasSmartPunctuation(),
       onReset: liveTextValue => this.updateState({ liveTextValue }),
     })
     this.state = {
