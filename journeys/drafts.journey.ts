@@ -321,6 +321,25 @@ test('text from the "Computer" page is added to an unfinished message, which kee
   await phone.sees('Choose project')
 })
 
+test('the "Computer" page shows the project that the user has selected for the unfinished message since', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/computer')
+  await phone.sees(/^Online/)
+  const projectButton = page.getByRole('button', { name: 'Select project' }).filter({ visible: true }).first()
+  await projectButton.click()
+  await page.getByRole('button', { name: 'Lighthouse' }).last().click()
+  await page.getByRole('textbox', { name: 'Start a chat' }).fill('What is in the logs?')
+  await page.getByRole('button', { name: 'Start a chat', exact: true }).click()
+  await page.getByRole('button', { name: 'Lighthouse', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Logbook' }).last().click()
+  await phone.sees('What should we build in Logbook?')
+  await page.getByRole('tab', { name: 'Computer' }).click()
+  await expect(projectButton).toHaveText('Logbook · main')
+})
+
 test('after a failed image edit, the prompt is kept and can be changed', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()

@@ -59,11 +59,13 @@ export function StartChatField(props: StartChatFieldProps) {
   const { paper } = useColors()
   const draftKey = useChatDraftKey()
   const [selectedId, setSelectedId] = useState<string | null>(null)
+  /** False after the selection was passed to the new chat, because the user may select another project there. */
+  const [isSelectionNew, setSelectionNew] = useState(false)
   const { drafts } = outgoingMessageManager
   const hasDraft = useSyncExternalStore(drafts.subscribe, () => drafts.hasDraftContent(draftKey))
   const { projectId: draftProjectId } = useDraftMessageOptions(draftKey)
   // A draft that the user has already started keeps its project, unless the user selected one here.
-  const isDraftProject = selectedId === null && hasDraft
+  const isDraftProject = !isSelectionNew && hasDraft
   const selected = isDraftProject
     ? homeProject(projects, draftProjectId)
     : (projects.find(({ id }) => id === selectedId) ?? projects[0])
@@ -80,11 +82,16 @@ export function StartChatField(props: StartChatFieldProps) {
     haptics.send()
     openNewChat()
     if (selected && !isDraftProject) passProjectToNewChatScreen(selected.id)
+    setSelectionNew(false)
+  }
+  const selectProject = (id: string) => {
+    setSelectedId(id)
+    setSelectionNew(true)
   }
   return (
     <View style={{ gap: space.md }}>
       {projects.length > 0 && (
-        <ProjectPicker projects={projects} selected={selected} onSelect={setSelectedId} />
+        <ProjectPicker projects={projects} selected={selected} onSelect={selectProject} />
       )}
       <View style={styles.capsule}>
         <AppTextInput
