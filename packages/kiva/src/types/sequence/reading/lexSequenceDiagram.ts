@@ -152,7 +152,7 @@ class SequenceLexer {
     if (this.skipLineBlanks() || this.skipComment()) return true
     if (this.mode === 'name') return this.readName()
     if (this.mode === 'alias') return this.readAlias()
-    this.add('restOfLine', this.endOfRun(TEXT_CHAR, this.position))
+    this.add('restOfLine', this.endOfText(this.position))
     this.leaveMode()
     return true
   }
@@ -180,7 +180,7 @@ class SequenceLexer {
     const [spelling, arrow] = (ARROW_START_CHARS.includes(char) && findArrowAt(text, position)) || []
     if (spelling !== undefined) this.add(arrow!, position + spelling.length)
     else if (char === '-' || char === '+') this.add(char, position + 1)
-    else if (char === ':') this.add('TXT', this.endOfRun(TEXT_CHAR, position + 1))
+    else if (char === ':') this.add('TXT', this.endOfText(position + 1))
     else if (char === '(' && text[position + 1] === ')') this.add('()', position + 2)
     else this.add('STRAY', position + 1)
   }
@@ -246,8 +246,10 @@ class SequenceLexer {
     if (this.position >= text.length || text[this.position] === '\n') return true
     this.position = position
     const isBlank = isSpaceChar(text.charCodeAt(keywordEnd)) && text[keywordEnd] !== '\r'
-    if (!isBlank || !hasCharClass(text.charCodeAt(keywordEnd + 1), TEXT_CHAR)) return false
-    this.add(isLegacy ? 'legacy_title' : 'title', this.endOfRun(TEXT_CHAR, keywordEnd + 1))
+    if (!isBlank) return false
+    const end = this.endOfText(keywordEnd + 1)
+    if (end === keywordEnd + 1) return false
+    this.add(isLegacy ? 'legacy_title' : 'title', end)
     return true
   }
 
@@ -379,6 +381,20 @@ class SequenceLexer {
     return end
   }
 
+  /** Returns the end of the message, title or other text that starts at `from`. */
+  private endOfText(from: number): number {
+    let end = this.endOfRun(TEXT_CHAR, from)
+    while (this.isHashInText(end)) end = this.endOfRun(TEXT_CHAR, end + 1)
+    return end
+  }
+
+  /** Whether a "#" at this offset belongs to the text around it, as in "Issue #12" and "C#". */
+  private isHashInText(offset: number): boolean {
+    const { text } = this
+    if (text[offset] !== '#') return false
+    return isDigitChar(text.charCodeAt(offset + 1)) || isLetter(text.charCodeAt(offset - 1) | LOWER_CASE_BIT)
+  }
+
   /** Returns the end of the white space that starts at `from`. Line feeds count as white space. */
   private skipBlanks(from: number): number {
     let end = from
@@ -394,14 +410,23 @@ class SequenceLexer {
   }
 
   /**
-   * "#" always begins a comment. "%" only does so in "statement" mode, and not before "{", which begins a directive.
+   * "#" begins a comment, except in texts such as "#1 priority". "%" only does so in "statement" mode, and not before
+   * "{", which begins a directive.
    */
   private skipComment(): boolean {
-    const char = this.text[this.position]
+    const { text, position, mode } = this
     const isComment =
-      char === '#' || (char === '%' && this.mode === 'statement' && this.text[this.position + 1] !== '{')
+      text[position] === '#'
+        ? mode !== 'line' || this.isColorExpected() || !this.isHashInText(position)
+        : text[position] === '%' && mode === 'statement' && text[position + 1] !== '{'
     if (isComment) this.position = this.endOfLine()
     return isComment
+  }
+
+  /** After "box" and "rect", "#112233" is a color. Only names and functions are supported there. */
+  private isColorExpected(): boolean {
+    const keyword = this.tokens.kinds.at(-1)
+    return keyword === 'box' || keyword === 'rect'
   }
 
   private endOfLine(): number {

@@ -21,7 +21,12 @@ const errorLineOf = (...lines: string[]) => {
 
 describe('the lexer', () => {
   it.each([
-    ['Web-Server->>Alice Smith: hi #1', 'ACTOR:Web-Server SOLID_ARROW:->> ACTOR:Alice Smith TXT:: hi '],
+    ['Web-Server->>Alice Smith: hi # 1', 'ACTOR:Web-Server SOLID_ARROW:->> ACTOR:Alice Smith TXT:: hi '],
+    ['A->>B: #1 in C# and F# # note', 'ACTOR:A SOLID_ARROW:->> ACTOR:B TXT:: #1 in C# and F# '],
+    ['participant S as C# service', 'participant:participant ACTOR:S AS:as restOfLine:C# service'],
+    ['title #1 in C#', 'title:title #1 in C#'],
+    ['loop #1 of C#', 'loop:loop restOfLine:#1 of C#'],
+    ['rect #112233', 'rect:rect restOfLine:'],
     ['a--b', 'ACTOR:a -:- -:- ACTOR:b'],
     ['ex-xtra->b', 'ACTOR:ex SOLID_CROSS:-x ACTOR:tra SOLID_OPEN_ARROW:-> ACTOR:b'],
     ['A()->>()B', 'ACTOR:A ():() SOLID_ARROW:->> ():() ACTOR:B'],
