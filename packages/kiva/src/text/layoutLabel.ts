@@ -85,6 +85,10 @@ function showLoneIconName(label: string): string {
   return icon && name && !resolveIcon(icon) ? name : label
 }
 
+/** Matches HTML tags before and after which a new line begins. */
+export const BLOCK_TAG = /<\/?(?:div|h[1-6]|hr|li|ol|p|table|tr|ul)(?:\s[^<>]*)?\/?>/
+const END_OF_TABLE_CELL = /<\/t[dh]>\s*/g
+
 function layoutMarkup(
   text: string,
   options: InlineMarkupOptions,
@@ -96,13 +100,17 @@ function layoutMarkup(
   const source = showLoneIconName(encodeUnclosedTags(encodeBackslashesInPaths(dedented.trim())))
   const markupState = { style: options.base, shifts: [] }
   const output: WrappedLines = { lines: [], widths: [] }
-  for (const piece of source.split(/<[bB][rR]\s*\/?>|\\n|\n/)) {
-    const runs = parseInlineMarkup(piece.trim(), options, markupState)
-    const width = measureRuns(runs, measurer, size)
-    if (width > maxWidth) wrapRuns(runs, measurer, size, maxWidth, output)
-    else {
-      output.lines.push(runs)
-      output.widths.push(width)
+  for (const piece of source.replace(END_OF_TABLE_CELL, ' ').split(/<[bB][rR]\s*\/?>|\\n|\n/)) {
+    const blocks = piece.split(BLOCK_TAG).map(block => parseInlineMarkup(block.trim(), options, markupState))
+    const lines = blocks.filter(runs => runs.length > 0)
+    // Only line breaks can create empty lines, not block tags.
+    for (const runs of lines.length > 0 ? lines : [[]]) {
+      const width = measureRuns(runs, measurer, size)
+      if (width > maxWidth) wrapRuns(runs, measurer, size, maxWidth, output)
+      else {
+        output.lines.push(runs)
+        output.widths.push(width)
+      }
     }
   }
   return createLabelBlock(output, size)

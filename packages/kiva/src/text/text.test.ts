@@ -86,7 +86,6 @@ describe('markup', () => {
         ['!', 1],
       ],
     ],
-    ['one<hr>two<P>three', false, [['onetwothree', 0]]],
     ['R&amp;D #35;', false, [['R&D #35;', 0]]],
     ['fa:fa-car Go', false, [['Go', 0]]],
     ['fa:fa-car', false, [['car', 0]]],
@@ -182,6 +181,14 @@ describe('lines', () => {
       [['next', 0]],
     ])
   })
+
+  it.each([
+    ['<b>Backend</b><hr/>Node.js', ['Backend', 'Node.js']],
+    ['Checks:<ul><li>lint</li><li>types</li></ul>', ['Checks:', 'lint', 'types']],
+    ['a<br><hr><br>b', ['a', '', 'b']],
+    ['<table><tr><td>a</td><td>b</td></tr>\n<tr><td>c</td></tr></table>', ['a b', 'c']],
+    ['Split <div>', ['Split <div>']],
+  ])('begin at the HTML blocks of %j', (text, lines) => expect(textsOf(label(text))).toEqual(lines))
 
   it('lose the indentation that they share', () => {
     expect(dedentText('  a\n\n    b')).toBe('a\n\n  b')
