@@ -426,9 +426,11 @@ export abstract class FlowParser<Model extends FlowModel> {
   protected parseStyleStatement(): void {
     this.cursor.take()
     this.expectSpace()
-    const id = this.parseIdentifier()
+    const ids = this.parseIdentifier()
     this.expectSpace()
-    this.model.addStyles(id, this.parseStyleDeclarations())
+    const styles = this.parseStyleDeclarations()
+    // A single node can also be called "A,B".
+    for (const id of this.model.nodes.has(ids) ? [ids] : ids.split(',')) this.model.addStyles(id, styles)
     this.expectStatementEnd()
   }
 

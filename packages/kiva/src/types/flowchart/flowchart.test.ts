@@ -124,6 +124,15 @@ describe('the parser', () => {
     expect(model.nodes.get('B')!.styles).toEqual(['fill:#f9f', 'stroke:#333'])
   })
 
+  it('applies styles to several nodes, or to one with a comma in its name', () => {
+    const { nodes } = modelOf('A --> B', 'C,D --> A', 'style A,B fill:#f00', 'style C,D fill:#0f0')
+    expect([...nodes.values()].map(({ id, styles }) => [id, ...styles])).toEqual([
+      ['A', 'fill:#f00'],
+      ['B', 'fill:#f00'],
+      ['C,D', 'fill:#0f0'],
+    ])
+  })
+
   it.each([
     ['graph LR A-->B', "Expecting 'NEWLINE', 'SPACE', got 'NODE_STRING'"],
     ['graph TD\nA --> end', "Expecting 'NODE_STRING', got 'end'"],
