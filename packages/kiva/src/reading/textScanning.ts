@@ -5,37 +5,32 @@ import type { TokenList } from './tokenCursor.ts'
 const DIRECTIONS = ['TB', 'BT', 'RL', 'LR']
 
 /**
- * Returns a function that finds a statement such as "direction LR" between a position and the end of its line. If there
- * are several, the one that comes first in `directions` wins. If case doesn't matter, both arguments must be in lower
- * case (see `lowerCaseKeepingOffsets`).
+ * Returns a function that reads a statement such as "direction LR" at a position. It ends with its line. If case doesn't
+ * matter, both arguments must be in lower case (see `lowerCaseKeepingOffsets`).
  */
 export function createDirectionFinder(
   text: string,
   directions: readonly string[] = DIRECTIONS,
 ): (position: number) => { word: string; end: number } | undefined {
-  let next = text.indexOf('direction')
-  let noneUntil = 0
   return position => {
-    if (position < noneUntil || next < 0) return undefined
-    if (next < position) next = text.indexOf('direction', position)
-    if (next < 0) return undefined
-    const lineBreak = /[\n\r\u2028\u2029]/g
-    lineBreak.lastIndex = position
-    const lineEnd = lineBreak.exec(text)?.index ?? text.length
-    noneUntil = lineEnd
-    /** The end of each direction on the line. */
-    const ends = new Map<string, number>()
-    for (let from = next; from >= 0 && from < lineEnd; from = text.indexOf('direction', from + 1)) {
-      const word = skipWhiteSpace(text, from + 'direction'.length)
-      // In "direction TBD", the letters are part of a longer word.
-      if (word > from + 'direction'.length && !isWordChar(text.charCodeAt(word + 2)))
-        ends.set(text.slice(word, word + 2), word + 2)
-    }
-    const word = directions.find(each => ends.has(each))
-    if (word === undefined) return undefined
-    const lineFeed = text.indexOf('\n', ends.get(word))
+    if (!text.startsWith('direction', position)) return undefined
+    const keywordEnd = position + 'direction'.length
+    const start = skipWhiteSpace(text, keywordEnd)
+    const end = start + 2
+    const word = text.slice(start, end)
+    // In "direction TBD", the letters are part of a longer word.
+    if (start === keywordEnd || !directions.includes(word) || isWordChar(text.charCodeAt(end)))
+      return undefined
+    if (!isStatementStart(text, position)) return undefined
+    const lineFeed = text.indexOf('\n', end)
     return { word, end: lineFeed < 0 ? text.length : lineFeed }
   }
+}
+
+function isStatementStart(text: string, position: number): boolean {
+  let before = position - 1
+  while (text[before] !== '\n' && isSpaceChar(text.charCodeAt(before))) before--
+  return before < 0 || '\n;{}'.includes(text[before]!)
 }
 
 export type AccessibilityTextTokenKind =

@@ -62,10 +62,10 @@ const HEADER = /^Parse error on line 1: Expecting 'direction_tb', .*'C4_DEPLOYME
 
 it.each<[string, string | RegExp]>([
   ['C4Context', `Parse error on line 1: Expecting ${FIRST}, got 'EOF'`],
-  ['C4Context direction TB', HEADER],
+  ['direction TB', HEADER],
   ['C4Contexts', 'Lexical error on line 1. Unrecognized text.'],
   ['C4Context\nPerson(a, "A")\ndirection LR', /'NEWLINE', 'EOF', got 'direction_lr'$/],
-  ['C4Context\nRel(a, b, "direction LR")', /got 'direction_lr'$/],
+  ['C4Context\nRel(a, b, "direction LR")', /^none$/],
   ['C4Context\nPerson(a, "A") %% c\nPerson(b, "B")', /^none$/],
   ['C4Context\nPerson (a, "A")', /^Lexical error on line 2/],
   ['C4Context\nPerson(a, "A"); Person(b, "B")', /^Lexical/],

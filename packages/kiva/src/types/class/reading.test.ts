@@ -29,7 +29,7 @@ it.each([
   ['A : x : y', 'ALPHA LABEL LABEL'],
   ['class A:::big', 'CLASS ALPHA STYLE_SEPARATOR ALPHA'],
   ['A::B', 'ALPHA COLON LABEL'],
-  ['A --> B : turn direction LR', 'direction_lr'],
+  ['A --> B : turn direction LR', 'ALPHA LINE DEPENDENCY ALPHA LABEL'],
   ['class A {\n  +int x\n\n}', 'CLASS ALPHA STRUCT_START MEMBER STRUCT_STOP'],
   ['note ""', 'NOTE'],
   ['click A call go()', 'CLICK ALPHA CALLBACK_NAME'],
@@ -198,7 +198,7 @@ describe('the parser', () => {
       'style A fill:#f00,stroke-width:2px',
       'link A "https://example.com" "Read it" _top',
       'cssClass "A, B" "x"'.replace(' "x"', ' x'),
-      'B --> A : change direction RL',
+      'direction RL',
     )
     expect(classes.get('A')).toMatchObject({
       cssClasses: 'default big clickable x',

@@ -137,7 +137,7 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
     if (accessibilityTextEnd > position) return this.skipCharacters(accessibilityTextEnd - position)
     const direction = this.findDirection(position)
     if (direction) return this.takeToken(`direction_${direction.word}` as ErToken, direction.end)
-    const blanksEnd = this.endOfMatch(/[ \t\r]+/y)
+    const blanksEnd = this.endOfMatch(/[^\S\n]+/y)
     if (blanksEnd >= 0) return this.skipCharacters(blanksEnd - position)
     if (currentChar === '\n') return this.takeToken('NEWLINE', this.endOfMatch(/\n+/y))
     if (currentChar === '{') return this.takeToken('BLOCK_START', position + 1, 'block')

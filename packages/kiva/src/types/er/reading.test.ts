@@ -38,7 +38,7 @@ it.each([
   ['1+ .. 0+', 'ONE_OR_MORE NON_IDENTIFYING ZERO_OR_MORE'],
   ['12 1.5 1a', 'NUM DECIMAL_NUM NUM UNICODE_TEXT'],
   ['"a b" "" "50%" "', 'ENTITY_NAME WORD WORD CHAR'],
-  ['A ||--|| B : "which direction LR is"', 'direction_lr'],
+  ['A : "which direction LR is"\n\u00a0direction LR', 'UNICODE_TEXT COLON ENTITY_NAME NEWLINE direction_lr'],
   ['accTitle:\nA shop', 'acc_title acc_title_value'],
   [
     '{ varchar(255) a List~String~ b',

@@ -34,7 +34,7 @@ it.each([
   ['requirement1', 'unqString=requirement1'],
   ['Requirement-x', 'REQUIREMENT LINE unqString=x'],
   ['b <- satisfies - a', 'unqString=b END_ARROW_L SATISFIES LINE unqString=a'],
-  ['text: set DIRECTION lr', 'direction_lr'],
+  ['text: set DIRECTION lr\nDIRECTION lr', 'TEXT COLONSEP unqString=set DIRECTION lr NEWLINE direction_lr'],
   ['title Plan # x', 'title'],
   ['title', 'unqString=title'],
   ['style x stroke-dash: 5 5', 'STYLE ALPHA ALPHA MINUS ALPHA COLON ALPHA ALPHA'],

@@ -43,7 +43,7 @@ it.each([
   ],
   ['state P { a --> b : x; }', 'COMPOSIT_STATE=P STRUCT_START={ ID=a -->=--> ID=b DESCR=: x STRUCT_STOP=}'],
   ['A:::hot', 'ID=A STYLE_SEPARATOR=::: ID=hot'],
-  ['A --> B DIRECTION lr', 'direction_lr=A --> B DIRECTION lr'],
+  ['state A { DIRECTION lr', 'COMPOSIT_STATE=A STRUCT_START={ direction_lr=DIRECTION lr'],
   ['A%%b', 'ID=A'],
   ['}', 'ID=}'],
   ['state A : text', 'COMPOSIT_STATE=A COMPOSIT_STATE=: COMPOSIT_STATE=text'],
