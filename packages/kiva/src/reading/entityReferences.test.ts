@@ -23,7 +23,7 @@ it.each([
   ['it&#39;s f&#x28;x&#41;', "it's f(x)"],
   ['Q&#quot;A R&D#amp;lt;', 'Q&"A R&D&lt;'],
   ['color: #fff; size: #0;', 'color: #fff; size: #0;'],
-  ['Fix #12; merge #129; #35;#9;.', 'Fix #12; merge #129; #\t.'],
+  ['Fix #12; merge #10; #129; #35;&#9;.', 'Fix #12; merge #10; #129; #\t.'],
   ['a &lt; b &amp;&amp; &amp;lt; &ne;', 'a < b && &lt; ≠'],
   ['a &nosuch; b', 'a &nosuch; b'],
 ])('decodes %s to %s, even after replacing references by markers', (text, decoded) => {

@@ -59,9 +59,8 @@ function resolveReference(name: string): string | undefined {
   return isCharacter ? String.fromCodePoint(code) : undefined
 }
 
-/** True for control characters, except tabs and line breaks. */
 function isControlCode(code: number): boolean {
-  return (code < 32 && code !== 9 && code !== 10 && code !== 13) || (code >= 127 && code < 160)
+  return code < 32 || (code >= 127 && code < 160)
 }
 
 function decodeMarkers(text: string): string {
