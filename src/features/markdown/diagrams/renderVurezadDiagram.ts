@@ -24,7 +24,10 @@ const diagramCache = new Map<string, CachedDiagram>()
  */
 const MAX_SVG_LENGTH = 300_000
 const MAX_BITMAP_BYTES = 64_000_000
-/** In physical pixels. Some phones don't show longer pictures at all. */
+/**
+ * In physical pixels. Diagrams aren't painted larger than this only to be sharper, because some phones don't show
+ * such pictures. A diagram that is longer at its normal size is painted anyway.
+ */
 const MAX_SIDE_PX = 4096
 /** Width of a chat on a large phone. Wider diagrams are scaled down. */
 const MAX_CHAT_WIDTH = 400
