@@ -381,11 +381,26 @@ class SequenceLexer {
     return end
   }
 
-  /** Returns the end of the message, title or other text that starts at `from`. */
+  /**
+   * Returns the end of the message, title or other text that starts at `from`. After a "#", a semicolon only ends the
+   * text at the end of the line, so that "C# service; then restart" isn't an error.
+   */
   private endOfText(from: number): number {
     let end = this.endOfRun(TEXT_CHAR, from)
-    while (this.isHashInText(end)) end = this.endOfRun(TEXT_CHAR, end + 1)
+    let hasHash = false
+    while (this.isHashInText(end) || (hasHash && this.isSemicolonInLine(end))) {
+      hasHash = true
+      end = this.endOfRun(TEXT_CHAR, end + 1)
+    }
     return end
+  }
+
+  private isSemicolonInLine(offset: number): boolean {
+    const { text } = this
+    if (text[offset] !== ';') return false
+    let next = offset + 1
+    while (isBlankChar(text.charCodeAt(next))) next++
+    return next < text.length && !'\n#'.includes(text[next]!)
   }
 
   /** Whether a "#" at this offset belongs to the text around it, as in "Issue #12" and "C#". */

@@ -24,6 +24,7 @@ describe('the lexer', () => {
     ['Web-Server->>Alice Smith: hi # 1', 'ACTOR:Web-Server SOLID_ARROW:->> ACTOR:Alice Smith TXT:: hi '],
     ['A->>B: #1 in C# and F# # note', 'ACTOR:A SOLID_ARROW:->> ACTOR:B TXT:: #1 in C# and F# '],
     ['participant S as C# service', 'participant:participant ACTOR:S AS:as restOfLine:C# service'],
+    ['A->>B: C#; then Java; # note', 'ACTOR:A SOLID_ARROW:->> ACTOR:B TXT:: C#; then Java NEWLINE:;'],
     ['title #1 in C#', 'title:title #1 in C#'],
     ['loop #1 of C#', 'loop:loop restOfLine:#1 of C#'],
     ['rect #112233', 'rect:rect restOfLine:'],
