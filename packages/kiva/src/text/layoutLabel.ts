@@ -64,29 +64,21 @@ export function layoutLabel(
 }
 
 /**
- * Matches Windows paths, such as "C:\Users\nina" and "app\node_modules". In "Option B:\nwait", the "\n" is a line break.
+ * Matches Windows paths, such as "C:\Users\nina". In "Option B:\nwait", the "\n" is a line break. Without a drive, only
+ * names such as "notify" are certain, because no word begins with "otify". In "src\api\nauth.ts", "auth.ts" does.
  */
-const WINDOWS_PATH = /\b[A-Za-z]:\\(?!n)[^\s<]*|\\n(?:ode|ginx)/g
+const WINDOWS_PATH =
+  /\b[A-Za-z]:\\(?!n)[^\s<]*|(?<=%|\\Roaming)\\npm\b|\\n(?:ode|ginx|ames?\b|ative|avbar|avig|etwork|ews?\b|ote|otif|uget|umber)/g
 /**
  * Matches the backslash before names such as "notes" and "nginx". Before other letters, "\n" is a line break, as in
  * "C:\data\nthen". It also is after a file extension, as in "C:\config.json\nis read".
  */
 const BACKSLASH_BEFORE_NAME = /(?<!\.[a-z]{2,4})\\(?=n(?:[aeiou]|ginx|pm|vidia))/g
 
-/** Matches paths without a drive, such as "%APPDATA%\npm" and "src\utils\notify.ts". */
-const RELATIVE_PATH = /(?:%\w+%|(?<![\w.-])[\w.-]+\\(?!n|r\\)[a-z])[^\s<]*/gi
-/**
- * Matches the backslash before "npm", and before names that are followed by a file extension or another folder. In
- * "CORP\admin\nis locked", the "\n" is a line break.
- */
-const BACKSLASH_IN_RELATIVE_PATH = /\\(?=n(?:pm\b|[aeiou][\w-]*(?:\.\w|\\(?!n))))/g
-
 /** Encodes the "\n" in Windows paths, because it would be a line break otherwise. */
 export function encodeBackslashesInPaths(label: string): string {
   if (!label.includes('\\n')) return label
-  return label
-    .replace(WINDOWS_PATH, path => path.replace(BACKSLASH_BEFORE_NAME, '&#92;'))
-    .replace(RELATIVE_PATH, path => path.replace(BACKSLASH_IN_RELATIVE_PATH, '&#92;'))
+  return label.replace(WINDOWS_PATH, path => path.replace(BACKSLASH_BEFORE_NAME, '&#92;'))
 }
 
 /** Returns "database" for the label "fa:fa-database" if the icon doesn't exist. The label would be empty otherwise. */

@@ -161,6 +161,7 @@ describe('lines', () => {
     [String.raw`C:\Program Files\nodejs`, [String.raw`C:\Program Files\nodejs`]],
     [String.raw`%APPDATA%\npm\nthen`, [String.raw`%APPDATA%\npm`, 'then']],
     [String.raw`src\utils\notify.ts\nnow`, [String.raw`src\utils\notify.ts`, 'now']],
+    [String.raw`src\api\nauth.ts`, [String.raw`src\api`, 'auth.ts']],
     [String.raw`CORP\admin\nis locked`, [String.raw`CORP\admin`, 'is locked']],
     [String.raw`first\r\nend.html`, [String.raw`first\r`, 'end.html']],
     [String.raw`Option B:\nwait`, ['Option B:', 'wait']],
