@@ -3,14 +3,23 @@ import { isSpaceChar, isWordChar } from './characters.ts'
 import type { TokenList } from './tokenCursor.ts'
 
 const DIRECTIONS = ['TB', 'BT', 'RL', 'LR']
+const MAX_TYPE_LENGTH = 20
 
 /**
- * Returns a function that reads a statement such as "direction LR" at a position. It ends with its line. If case doesn't
- * matter, both arguments must be in lower case (see `lowerCaseKeepingOffsets`).
+ * Matches what follows the direction in diagrams where other statements can be on the same line, as in
+ * "state A { direction LR; b --> c }". If a comment follows, it belongs to the statement.
+ */
+export const END_OF_DIRECTION = /[^\S\n]*(?:;(?![^\S\n]*[%#/])|(?=\}))|[^\n]*/y
+
+/**
+ * Returns a function that reads a statement such as "direction LR" at a position. `rest` is a sticky expression for what
+ * else belongs to the statement, by default the rest of its line. If case doesn't matter, `text` and `directions` must
+ * be in lower case (see `lowerCaseKeepingOffsets`).
  */
 export function createDirectionFinder(
   text: string,
   directions: readonly string[] = DIRECTIONS,
+  rest = /[^\n]*/y,
 ): (position: number) => { word: string; end: number } | undefined {
   return position => {
     if (!text.startsWith('direction', position)) return undefined
@@ -22,15 +31,17 @@ export function createDirectionFinder(
     if (start === keywordEnd || !directions.includes(word) || isWordChar(text.charCodeAt(end)))
       return undefined
     if (!isStatementStart(text, position)) return undefined
-    const lineFeed = text.indexOf('\n', end)
-    return { word, end: lineFeed < 0 ? text.length : lineFeed }
+    rest.lastIndex = end
+    return { word, end: end + (rest.exec(text)?.[0].length ?? 0) }
   }
 }
 
 function isStatementStart(text: string, position: number): boolean {
   let before = position - 1
   while (text[before] !== '\n' && isSpaceChar(text.charCodeAt(before))) before--
-  return before < 0 || '\n;{}'.includes(text[before]!)
+  if (before < 0 || '\n;{}'.includes(text[before]!)) return true
+  // The first word is the diagram's type, as in "stateDiagram-v2 direction LR".
+  return before < MAX_TYPE_LENGTH && /^[\w-]+$/.test(text.slice(0, before + 1))
 }
 
 export type AccessibilityTextTokenKind =

@@ -3,7 +3,7 @@
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/isUnicodeLetter.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
-import { createDirectionFinder } from '../../reading/textScanning.ts'
+import { createDirectionFinder, END_OF_DIRECTION } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /**
@@ -248,7 +248,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
   constructor(text: string, dialect: FlowDialect) {
     super(text, 'default')
     this.dialect = dialect
-    this.findDirection = createDirectionFinder(text, DIRECTIONS)
+    this.findDirection = createDirectionFinder(text, DIRECTIONS, END_OF_DIRECTION)
     this.nextAtSign = text.indexOf('@')
     const takeComment = dialect.hasComments ? '|%%(?!\\{)' : ''
     this.textEnd = new RegExp(`[[\\](){}|"]${takeComment}`, 'g')

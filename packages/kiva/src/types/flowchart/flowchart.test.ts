@@ -35,6 +35,8 @@ describe('the lexer', () => {
     ['A e1@--> B', 'NODE_STRING:A SPACE:  LINK_ID:e1@ LINK:-->  NODE_STRING:B'],
     ['A@{ shape: rect }', 'NODE_STRING:A SHAPE_DATA: SHAPE_DATA: shape: rect '],
     ['A["direction LR"]', 'NODE_STRING:A SQS:[ STR:direction LR SQE:]'],
+    ['direction LR; A', 'direction_lr:direction LR; SPACE:  NODE_STRING:A'],
+    ['direction LR; %% a', 'direction_lr:direction LR; %% a'],
     ['A[direction TBD]', 'NODE_STRING:A SQS:[ TEXT:direction TBD SQE:]'],
     ['A[f(x) y]', 'NODE_STRING:A SQS:[ TEXT:f PS:( TEXT:x PE:) TEXT: y SQE:]'],
     ['A -. step 1.2 .-> B', 'NODE_STRING:A START_LINK: -.  EDGE_TEXT:step 1 INVALID:'],

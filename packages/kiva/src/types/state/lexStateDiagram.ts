@@ -4,6 +4,7 @@ import { isSpaceChar } from '../../reading/characters.ts'
 import {
   type AccessibilityTextTokenKind,
   createDirectionFinder,
+  END_OF_DIRECTION,
   skipWhiteSpace,
 } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
@@ -91,7 +92,7 @@ export function lexStateDiagram(text: string): StateTokens {
 }
 
 class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
-  private readonly findDirection = createDirectionFinder(this.lowerCaseText, DIRECTIONS)
+  private readonly findDirection = createDirectionFinder(this.lowerCaseText, DIRECTIONS, END_OF_DIRECTION)
   private readonly findLineEnd = createPatternFinder(this.text, /[\n\r\u2028\u2029]/g)
   private readonly findOpeningBrace = createPatternFinder(this.text, /\{/g)
   private noStereotypeUntil = 0

@@ -44,6 +44,13 @@ it.each([
   ['state P { a --> b : x; }', 'COMPOSIT_STATE=P STRUCT_START={ ID=a -->=--> ID=b DESCR=: x STRUCT_STOP=}'],
   ['A:::hot', 'ID=A STYLE_SEPARATOR=::: ID=hot'],
   ['state A { DIRECTION lr', 'COMPOSIT_STATE=A STRUCT_START={ direction_lr=DIRECTION lr'],
+  [
+    'state A { direction LR; b }',
+    'COMPOSIT_STATE=A STRUCT_START={ direction_lr=direction LR; ID=b STRUCT_STOP=}',
+  ],
+  ['state A { direction LR }', 'COMPOSIT_STATE=A STRUCT_START={ direction_lr=direction LR STRUCT_STOP=}'],
+  ['direction LR; %% a; b', 'direction_lr=direction LR; %% a; b'],
+  ['stateDiagram-v2 direction LR', 'SD=stateDiagram-v2 direction_lr=direction LR'],
   ['A%%b', 'ID=A'],
   ['}', 'ID=}'],
   ['state A : text', 'COMPOSIT_STATE=A COMPOSIT_STATE=: COMPOSIT_STATE=text'],
