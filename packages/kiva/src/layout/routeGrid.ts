@@ -220,6 +220,8 @@ export interface PortExitPoint {
   baseCost: number
   /** Indices of the stretches between the port and this point. */
   stretches: readonly number[]
+  /** Index of the next stretch in the same direction, or -1 at the end of the grid. */
+  nextStretch: number
 }
 
 /** A port where one line can leave or enter its box, and what that costs. */
@@ -437,9 +439,25 @@ export class RouteGrid {
           PORT_SHARING_LENGTH,
           PORT_CORRIDOR_WIDTH,
         )
+      if (this.hasToTurnAtOtherLine(exit)) cost += BEND_COST
       if (!cheapest || cost < cheapest.cost) candidates[side] = { exit, cost }
     }
     return candidates
+  }
+
+  /**
+   * Whether a line from this port has to turn at a point that an unrelated line uses. The two would look connected
+   * there.
+   */
+  private hasToTurnAtOtherLine({ axis, vertex, nextStretch }: PortExitPoint): boolean {
+    if (this.shouldSpread) return false
+    const isUsed = (across: 0 | 1, stretch: number) =>
+      this.lineSharingCost(this.occupancy[across][stretch] ?? FREE, 0, LINE_WIDTH) > JOINED_COST
+    const isBlocked = nextStretch < 0 || (this.marks[axis][nextStretch]! & IS_BLOCKED) !== 0
+    if (!isBlocked && !isUsed(axis, nextStretch)) return false
+    return axis === 0
+      ? isUsed(1, vertex) || isUsed(1, vertex - this.columns)
+      : isUsed(0, vertex) || isUsed(0, vertex - 1)
   }
 
   private isAtMarkerOfDiagonalLine({ x, y }: BoxPort, end: 0 | 1): boolean {
@@ -473,6 +491,7 @@ export class RouteGrid {
       ahead = next
       stretches.push(stretchBefore(ahead))
     }
+    const next = ahead + direction
     const room = Math.abs(along[ahead]! - at)
     const vertex = line + ahead * step
     const column = vertex % this.columns
@@ -484,6 +503,7 @@ export class RouteGrid {
       axis,
       baseCost: cost + room + (room < ARROW_ROOM ? SHORT_ARROW_COST : 0),
       stretches,
+      nextStretch: next >= 0 && next < along.length ? stretchBefore(next) : -1,
     }
   }
 
@@ -551,9 +571,13 @@ export class RouteGrid {
   /** A bend costs more at a point where the line meets another one, because the two would look connected. */
   bendCost(vertex: number): number {
     if (this.shouldSpread) return BEND_COST
-    return this.occupancy[0][vertex] !== FREE || this.occupancy[1][vertex] !== FREE
-      ? BEND_COST + TOUCHING_BEND_COST
-      : BEND_COST
+    const [horizontal, vertical] = this.occupancy
+    const isOccupied =
+      horizontal[vertex] ||
+      vertical[vertex] ||
+      // Another line turns here, from the left to the top.
+      (horizontal[vertex - 1] && vertical[vertex - this.columns])
+    return isOccupied ? BEND_COST + TOUCHING_BEND_COST : BEND_COST
   }
 }
 

@@ -167,9 +167,13 @@ export class LineOverlapIndex {
   /** The stretches of each kind, grouped by their coordinate in steps of `MIN_LINE_DISTANCE`. */
   private readonly stretches = [HORIZONTAL, VERTICAL, SINGLE_STRETCH].map(() => new Map<number, Stretch[]>())
   private readonly lineEnds: LineEnd[] = []
+  /** The points where lines turn. If two lines turned at the same point, each would seem to continue as the other. */
+  private readonly bends: { ends: LineEndBoxes; x: number; y: number }[] = []
 
   add(route: readonly number[], ends: LineEndBoxes): void {
     this.lineEnds.push(...lineEndsOf(route, ends))
+    for (let at = 2; at + 3 < route.length; at += 2)
+      this.bends.push({ ends, x: route[at]!, y: route[at + 1]! })
     for (let at = 0; at + 3 < route.length; at += 2)
       for (let kind = HORIZONTAL; kind <= SINGLE_STRETCH; kind++) {
         const bucket = bucketOf(route, at, kind)
@@ -184,6 +188,14 @@ export class LineOverlapIndex {
   hasOverlapWith(route: readonly number[], ends: LineEndBoxes): boolean {
     const ownEnds = lineEndsOf(route, ends)
     if (this.lineEnds.some(other => ownEnds.some(end => isAtOtherMarker(end, other)))) return true
+    const isBendAt = (at: number) =>
+      this.bends.some(
+        bend =>
+          Math.abs(bend.x - route[at]!) < MIN_LINE_DISTANCE &&
+          Math.abs(bend.y - route[at + 1]!) < MIN_LINE_DISTANCE &&
+          !canShareRoute(bend.ends, ends),
+      )
+    for (let at = 2; at + 3 < route.length; at += 2) if (isBendAt(at)) return true
     const looksMerged = (other: Stretch, at: number, kind: number) =>
       overlaps(route, at, other, kind) && !canShareRoute(other.ends, ends)
     for (let at = 0; at + 3 < route.length; at += 2)

@@ -1,8 +1,8 @@
-import { expect, it } from 'vitest'
-import type { BoxPort, Rect } from '../layout/routes.ts'
+import { describe, expect, it } from 'vitest'
+import { type BoxPort, createBoxPorts, type Rect } from '../layout/routes.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 import { randomFrom, seeds } from '../testing/random.ts'
-import { type BoxWithId, routeAround } from './routeAround.ts'
+import { type BoxWithId, type LineToRoute, routeAround } from './routeAround.ts'
 
 /** Creates boxes in a grid, each at a random position within its cell. */
 function randomBoxes(random: () => number, columns: number, rows: number): BoxWithId[] {
@@ -75,5 +75,52 @@ it('a line crosses boxes if they block every other route', () => {
   expect(routeAround([lineBetween(inner, outer)], [inner, outer, ...walls], [], [])[0]).toMatchObject({
     isRerouted: false,
     crossesBoxes: true,
+  })
+})
+
+describe('two lines between different boxes never turn at the same point', () => {
+  const bendsOf = (lines: readonly LineToRoute[], boxes: readonly BoxWithId[]) =>
+    routeAround(lines, boxes, [], []).flatMap(({ route }) =>
+      route.slice(2, -2).flatMap((x, at, inner) => (at % 2 === 0 ? [`${x},${inner[at + 1]}`] : [])),
+    )
+
+  it('in a grid of boxes', () => {
+    const boxes = Array.from({ length: 9 }, (_, id): BoxWithId => {
+      const [left, top] = [(id % 3) * 100, Math.floor(id / 3) * 70]
+      return { id, area: [left, top, left + 60, top + 40] }
+    })
+    const lines = boxes.flatMap(from =>
+      boxes.map(to => {
+        const [[x, y], [toX, toY]] = [middleOf(from.area), middleOf(to.area)]
+        const route = x === toX || y === toY ? [x, y, toX, toY] : [x, y, toX, y, toX, toY]
+        const ports = () => [createBoxPorts(from.area), createBoxPorts(to.area)] as const
+        return { from: from.id, to: to.id, route, ports }
+      }),
+    )
+    for (const a of lines)
+      for (const b of lines) {
+        if (new Set([a.from, a.to, b.from, b.to]).size < 4) continue
+        const bends = bendsOf([a, b], boxes)
+        expect(new Set(bends).size, `${a.from}-${a.to}, ${b.from}-${b.to}`).toBe(bends.length)
+      }
+  })
+
+  it('if one leaves a box directly above the box that the other one enters', () => {
+    const areas: Rect[] = [
+      [90, 0, 150, 40],
+      [90, 68, 150, 108],
+      [0, 68, 40, 108],
+      [200, 68, 240, 108],
+    ]
+    const line = (from: number, to: number, side: number): LineToRoute => {
+      const portsAt = (id: number, dy: number) => createBoxPorts(areas[id]!).filter(port => port.dy === dy)
+      const ports = () => [portsAt(from, side), portsAt(to, -1)] as const
+      return { from, to, route: [0, 0, 1, 1], mustReroute: true, ports }
+    }
+    const bends = bendsOf(
+      [line(3, 1, -1), line(0, 2, 1)],
+      areas.map((area, id) => ({ id, area })),
+    )
+    expect(bends).toEqual(['220,54', '120,54', '106,54', '20,54'])
   })
 })
