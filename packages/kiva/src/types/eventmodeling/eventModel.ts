@@ -139,10 +139,10 @@ function createBox(
 
 /**
  * Returns the frames from which arrows lead to the last frame: those that the text names, or otherwise the nearest
- * earlier frame in another lane.
+ * earlier frame in another lane. The search ends at a frame with `reset`.
  */
 function sourcesOf(
-  { sources, reset }: ParsedEventModelFrame,
+  { sources }: ParsedEventModelFrame,
   boxes: readonly EmBox[],
   indexById: ReadonlyMap<string, number>,
 ): EmBox[] {
@@ -151,8 +151,8 @@ function sourcesOf(
     return [...sourceIndexes].sort((a, b) => a - b).map(index => boxes[index]!)
   }
   const { lane } = boxes.at(-1)!
-  const previous = reset ? undefined : boxes.findLast(box => box.lane !== lane)
-  return previous ? [previous] : []
+  const nearest = boxes.findLast(box => box.lane !== lane || box.reset)
+  return nearest && nearest.lane !== lane ? [nearest] : []
 }
 
 /** `base` is the index of a group's lane without a namespace. Lanes with a namespace get the indexes after it. */

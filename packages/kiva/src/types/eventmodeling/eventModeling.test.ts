@@ -29,6 +29,7 @@ describe('the parser', () => {
 
   it.each([
     ['tf 01 ui A\ntf 02 cmd B\ntf 03 rmo C\nrf 04 evt D', ['01>02', '01>03']],
+    ['tf 01 evt A\nrf 02 ui B\ntf 03 ui C\ntf 04 cmd D', ['03>04']],
     ['tf 01 ui A\ntf 02 evt B\ntf 03 cmd C ->> 02 ->> 01 ->> 02 ->> 99', ['01>02', '01>03', '02>03']],
     ['tf 01 ui A ->> 01', ['01>01']],
   ])('connects the frames in %j with the arrows %j', (text, arrows) => {
