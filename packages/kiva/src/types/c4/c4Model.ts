@@ -96,6 +96,11 @@ export class C4Model {
     if (from === undefined || to === undefined || label === undefined) return
     const rel = this.findOrCreateRelation(relationType, from, to, label)
     rel.type = relationType
+    if (rel.label !== label) {
+      // These belong to the label that is replaced.
+      rel.techn = ''
+      rel.descr = ''
+    }
     setC4Label(rel, label)
     setC4Attribute(rel, 'techn', techn)
     setC4Attribute(rel, 'descr', descr)

@@ -174,7 +174,7 @@ it('later statements update existing elements and relations', () => {
       'rel  b keyed',
     ],
   ])
-  expect(rels[0]).toMatchObject({ techn: 'HTTP', offsetX: 12, offsetY: -40 })
+  expect(rels[0]).toMatchObject({ techn: '', offsetX: 12, offsetY: -40 })
   expect(rels[1]).toMatchObject({ textColor: 'red', lineColor: 'blue', offsetX: Number.NaN, offsetY: 31 })
   expect(rels[2]).toMatchObject({ offsetX: 12, offsetY: -40 })
   expect(rels[5]).toMatchObject({ fromAttr: { key: 'x', value: '1' } })
