@@ -9,13 +9,13 @@ const modelOf = (text: string) => parse(text) as unknown as CynefinModel
 const draw = (text: string, options = {}) => renderDiagram(`cynefin-beta\n${text}`, options)
 
 describe('the parser', () => {
-  it('reads items on any line, and uses the last block of each domain', () => {
+  it('reads items on any line, and joins several blocks of the same domain', () => {
     const { domains, transitions, title } = modelOf(
       'cynefin-beta: complex "A"\nclear "x" \'y\\\'s\'\n\n  "z"\ntitle  My   title\ncomplex\n\n  "B"\ncomplex-->clear : "go"\nclear --> clear\nclear --> complex : ""',
     )
     expect(title).toBe('My title')
     expect([...domains.values()].map(({ name, items }) => [name, items.map(({ label }) => label)])).toEqual([
-      ['complex', ['B']],
+      ['complex', ['A', 'B']],
       ['clear', ['x', "y's", 'z']],
     ])
     expect(transitions).toEqual([

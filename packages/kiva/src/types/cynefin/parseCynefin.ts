@@ -66,7 +66,7 @@ export function parseCynefin(text: string, frontMatterTitle?: string): CynefinMo
       readTransition(name)
       return true
     }
-    const items: { label: string }[] = []
+    const items = domains.get(name)?.items ?? []
     skipLineBreaks(parser)
     while (parser.kind === stringKind) {
       items.push({ label: unquoteString(parser.take()) })
