@@ -6,7 +6,7 @@ import { markerLength, writeMarker } from '../../svg/edgeMarkersAndLabels.ts'
 import { findCurveControlPoint } from './findCurveControlPoint.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
 import { centerToOutlineDistance, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeWardleyNodes.ts'
-import type { MapPoint, WardleyLink, WardleyModel } from './wardleyModel.ts'
+import type { MapPoint, WardleyEvolutionTrend, WardleyLink, WardleyModel } from './wardleyModel.ts'
 
 const ARROW_LENGTH = markerLength('arrow_point')
 const TREND_GAP = 8
@@ -24,12 +24,17 @@ const MAX_OVERLAP_CHECKS = 100_000
  * them.
  */
 export function drawLinks(
-  { links, pipelines }: WardleyModel,
+  { links, pipelines, trends }: WardleyModel,
   nodes: ReadonlyMap<string, PlacedWardleyNode>,
   canvas: WardleyMapCanvas,
 ): string {
   const members = new Map(pipelines.map(({ nodeId, componentIds }) => [nodeId, new Set(componentIds)]))
-  const obstacles = links.length * nodes.size <= MAX_OVERLAP_CHECKS ? [...nodes.values()] : []
+  const evolvedNodes = trends.flatMap(trend => {
+    const node = nodes.get(trend.nodeId)
+    return node ? [{ ...node, ...evolvedPosition(trend, node, canvas) }] : []
+  })
+  const obstacles =
+    links.length * nodes.size <= MAX_OVERLAP_CHECKS ? [...nodes.values(), ...evolvedNodes] : []
   const linkWriters = links.map(link => {
     const source = nodes.get(link.source)
     const target = nodes.get(link.target)
@@ -178,15 +183,23 @@ function writeLinkLabel(
   )
 }
 
+/** Components evolve horizontally. A component with a pipeline isn't at the height that the text says. */
+const evolvedPosition = (
+  { targetX, targetY }: WardleyEvolutionTrend,
+  { y }: PlacedWardleyNode,
+  canvas: WardleyMapCanvas,
+): MapPoint => ({ x: canvas.toPixels({ x: targetX, y: targetY }).x, y })
+
 export function drawTrends(
   { trends }: WardleyModel,
   nodes: ReadonlyMap<string, PlacedWardleyNode>,
   canvas: WardleyMapCanvas,
 ): string {
-  const elements = trends.map(({ nodeId, targetX, targetY }) => {
+  const elements = trends.map(trend => {
+    const { nodeId } = trend
     const node = nodes.get(nodeId)
     if (!node) return ''
-    const target = canvas.toPixels({ x: targetX, y: targetY })
+    const target = evolvedPosition(trend, node, canvas)
     canvas.extendDrawingBounds(
       target.x - WARDLEY_NODE_RADIUS,
       target.y - WARDLEY_NODE_RADIUS,

@@ -112,6 +112,19 @@ describe('the drawing of a Wardley map', () => {
       Math.min(...line.flatMap((x, at) => (at % 2 ? [] : [Math.hypot(x - 402, line[at + 1]! - 252)])))
     expect(distance(linkOf(`${three}A -> C`))).toBeGreaterThan(8)
     expect(linkOf(`${three.replace('0.5, 0.5', '0.5, 0.7')}A -> C`)).toHaveLength(4)
+    const evolving = three.replace('0.5, 0.5', '0.5, 0.2')
+    expect(linkOf(`${evolving}A -> C`)).toHaveLength(4)
+    const link = linkOf(`${evolving}evolve B 0.5\nA -> C`)
+    expect(link.length).toBeGreaterThan(4)
+    expect(distance(link)).toBeGreaterThan(8)
+  })
+
+  it('a component with a pipeline evolves horizontally', () => {
+    const { svg } = renderMap(
+      'component A [0.5, 0.3]\npipeline A {\ncomponent B [0.2]\ncomponent C [0.4]\n}\nevolve A 0.8',
+    )
+    const [, from, to] = /kiva-wardley-trend"[^>]*><path d="M[\d.]+,([\d.]+)L[\d.]+,([\d.]+)"/.exec(svg)!
+    expect(to).toBe(from)
   })
 
   it('shows names where no links start', () => {
