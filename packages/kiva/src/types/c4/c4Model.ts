@@ -88,19 +88,14 @@ export class C4Model {
   }
 
   /**
-   * Adds a relation, or updates an existing one with the same ends, direction and label. Making an existing relation
-   * bidirectional is also an update. In a dynamic diagram, each relation is a step of its own.
+   * Adds a relation, or updates an existing one with the same ends, direction and label. In a dynamic diagram, each
+   * relation is a step of its own.
    */
   addRel(relationType: string, attributes: PositionalAttributes): void {
     const [from, to, label, techn, descr, sprite, tags, link] = attributes
     if (from === undefined || to === undefined || label === undefined) return
     const rel = this.findOrCreateRelation(relationType, from, to, label)
     rel.type = relationType
-    if (rel.label !== label) {
-      // These belong to the label that is replaced.
-      rel.techn = ''
-      rel.descr = ''
-    }
     setC4Label(rel, label)
     setC4Attribute(rel, 'techn', techn)
     setC4Attribute(rel, 'descr', descr)
@@ -185,9 +180,7 @@ export class C4Model {
   private findOrCreateRelation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
     const hasAliases = typeof from === 'string' && typeof to === 'string'
     const existing = hasAliases ? this.relIndex.get(from)?.get(to) : undefined
-    const canUpdate = (rel: C4Rel) =>
-      rel.label === label || (isBidirectional(type) && !isBidirectional(rel.type))
-    const matching = this.c4Type === 'C4Dynamic' ? undefined : existing?.find(canUpdate)
+    const matching = this.c4Type === 'C4Dynamic' ? undefined : existing?.find(rel => rel.label === label)
     if (matching) return matching
     const rel: C4Rel = { type, from: '', to: '', label: '' }
     if (typeof from === 'string') rel.from = from
@@ -208,8 +201,6 @@ function setOffset(rel: C4Rel, field: 'offsetX' | 'offsetY', offset: C4Attribute
   if (typeof offset === 'string') rel[field] = parseLeadingInteger(offset)
   else if (offset) applyNamedAttribute(rel, offset)
 }
-
-const isBidirectional = (type: string) => type === 'birel'
 
 /** Returns the record with this alias, and sets its label. Creates the record if necessary. */
 function element<Item extends C4Shape | C4Boundary>(

@@ -150,6 +150,7 @@ it('later statements update existing elements and relations', () => {
     'Rel(b, a, "answers")',
     'Container_Ext(a, "", "Go")',
     'BiRel(a, b, "talks")',
+    'BiRel(a, b, "uses")',
     'BiRel(a, b, "listens")',
     'Rel(a, b, "tells")',
     'RelIndex(7, b, c, "x")',
@@ -166,18 +167,19 @@ it('later statements update existing elements and relations', () => {
   expect(shapes[1]!.bgColor).toBeUndefined()
   expect(rels.map(({ type, from, to, label }) => [type, from, to, label].join(' '))).toEqual([
     ...[
-      'birel a b talks',
+      'birel a b uses',
       'rel b a answers',
+      'birel a b talks',
       'birel a b listens',
       'rel a b tells',
       'rel b c x',
       'rel  b keyed',
     ],
   ])
-  expect(rels[0]).toMatchObject({ techn: '', offsetX: 12, offsetY: -40 })
+  expect(rels[0]).toMatchObject({ techn: 'HTTP', offsetX: 12, offsetY: -40 })
   expect(rels[1]).toMatchObject({ textColor: 'red', lineColor: 'blue', offsetX: Number.NaN, offsetY: 31 })
-  expect(rels[2]).toMatchObject({ offsetX: 12, offsetY: -40 })
-  expect(rels[5]).toMatchObject({ fromAttr: { key: 'x', value: '1' } })
+  expect(rels[2]).toMatchObject({ techn: '', offsetX: 12, offsetY: -40 })
+  expect(rels[6]).toMatchObject({ fromAttr: { key: 'x', value: '1' } })
 })
 
 it('a dynamic diagram contains each step, even if it repeats an earlier one', () => {
