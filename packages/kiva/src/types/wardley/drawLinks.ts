@@ -30,8 +30,11 @@ export function drawLinks(
 ): string {
   const members = new Map(pipelines.map(({ nodeId, componentIds }) => [nodeId, new Set(componentIds)]))
   const evolvedNodes = trends.flatMap(trend => {
-    const node = nodes.get(trend.nodeId)
-    return node ? [{ ...node, ...evolvedPosition(trend, node, canvas) }] : []
+    const placed = nodes.get(trend.nodeId)
+    if (!placed) return []
+    // Evolved components are drawn without the circle of a sourcing strategy.
+    const { sourceStrategy, ...node } = placed.node
+    return [{ ...placed, node, ...evolvedPosition(trend, placed, canvas) }]
   })
   const obstacles =
     links.length * nodes.size <= MAX_OVERLAP_CHECKS ? [...nodes.values(), ...evolvedNodes] : []

@@ -117,6 +117,9 @@ describe('the drawing of a Wardley map', () => {
     const link = linkOf(`${evolving}evolve B 0.5\nA -> C`)
     expect(link.length).toBeGreaterThan(4)
     expect(distance(link)).toBeGreaterThan(8)
+    // An evolved component is drawn without the large circle of its strategy.
+    const nearLink = three.replace('0.5, 0.5]', '0.52, 0.2] (buy)')
+    expect(linkOf(`${nearLink}evolve B 0.5\nA -> C`)).toHaveLength(4)
   })
 
   it('a component with a pipeline evolves horizontally', () => {
