@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
+import { createSunsetPng } from '../samples/sunsetPng.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
 import { TestPhone } from '../testing/testPhone.ts'
 import { applyThreadEvent } from '../workspace/threadEvents.ts'
@@ -82,6 +83,27 @@ test("an approval waits in the thread, and the user's decision determines what t
     )
   }
 })
+
+const usesMask = 'Edit the first image using the second image as the region mask: Paint the lighthouse blue'
+test.each([
+  ['image/png', 'Edit this image: Paint the lighthouse blue', 'Here is your edited picture.'],
+  ['image/jpeg', 'Edit this image: Paint the lighthouse blue', 'only edit PNG images'],
+  ['image/jpeg', usesMask, 'only edit PNG images'],
+])(
+  'a user who attaches a picture of type %s and writes "%s" gets the reply "%s"',
+  async (type, text, reply) => {
+    await start()
+    const attach = async (mimeType: string) => {
+      const query = new URLSearchParams({ type: 'image', threadId, name: 'picture', mimeType })
+      return (await phone.post(`/api/attachments/upload?${query}`, new Uint8Array(createSunsetPng()))).json()
+    }
+    const attachments = [await attach(type), await attach('image/png')]
+    const message = { messageId: randomUUID(), role: 'user', text, attachments }
+    await send(text, { message })
+    await desktop.advance(10_000)
+    expect(await lastReply()).toContain(reply)
+  },
+)
 
 test('while a turn is running, messages can steer it or wait in a queue, and the user can interrupt it', async () => {
   await start()

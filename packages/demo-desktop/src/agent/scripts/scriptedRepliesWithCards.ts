@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { sampleCalendarPlugin } from '../../samples/plugins.ts'
 import { createSunsetPng } from '../../samples/sunsetPng.ts'
 import type { ScriptedReply } from '../scriptedReply.ts'
-import { editAttachedPicture } from './editAttachedPicture.ts'
+import { editAttachedPicture, findPicturesForEdit } from './editAttachedPicture.ts'
 
 export const scriptedRepliesWithCards: readonly ScriptedReply[] = [
   {
@@ -11,8 +11,14 @@ export const scriptedRepliesWithCards: readonly ScriptedReply[] = [
     // "Create image" in the message field, and edits of a picture. A quote may precede the request.
     appMessagePattern:
       /^(?:Create an image|Edit this image|Edit the first image|画一张图|请修改这张图片|请结合第二张蒙版图).*?[:：]/m,
-    description: 'creates a picture, or edits the one you attach',
+    description: 'creates a picture, or edits the PNG image that you attach',
     async run(turn) {
+      if (findPicturesForEdit(turn.prompt).some(({ mimeType }) => mimeType !== 'image/png')) {
+        await turn.streamMessage(
+          'This is a demo, so I can only edit PNG images. I left your picture as it is.',
+        )
+        return
+      }
       const toolCallId = randomUUID()
       const path = `${turn.cwd}/pictures/sunset-${toolCallId.slice(0, 4)}.png`
       const data = { toolCallId, itemType: 'image_generation', aspectRatio: 1.5 }
