@@ -84,6 +84,18 @@ test("an approval waits in the thread, and the user's decision determines what t
   }
 })
 
+test.each([
+  ['approval-required', 'fix the lamp', true],
+  ['auto', 'fix the lamp', false],
+  ['auto', 'deploy it', true],
+  ['full-access', 'deploy it', false],
+])('in a chat with the access "%s", "%s" needs an approval: %s', async (runtimeMode, text, needsApproval) => {
+  await start()
+  await send(text, { runtimeMode })
+  await desktop.advance(5_000)
+  expect((await thread()).hasPendingApprovals).toBe(needsApproval)
+})
+
 const usesMask = 'Edit the first image using the second image as the region mask: Paint the lighthouse blue'
 test.each([
   ['image/png', 'Edit this image: Paint the lighthouse blue', 'Here is your edited picture.'],

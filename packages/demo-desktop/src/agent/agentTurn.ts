@@ -49,6 +49,9 @@ export interface AgentTodoItem {
   status: 'pending' | 'inProgress' | 'completed'
 }
 
+/** Requests that "Approve for me" accepts without asking the user. Commands and tools can do harm outside the project. */
+const ROUTINE_REQUEST_KINDS: readonly string[] = ['file-change', 'file-read']
+
 /** Thrown in the running script when the turn is stopped. */
 export class TurnStoppedError extends Error {}
 
@@ -245,12 +248,15 @@ export class AgentTurn {
   }
 
   async requestApproval(request: ApprovalRequest): Promise<ApprovalDecision> {
-    if (this.runtimeMode === 'full-access' || this.dependencies.approvedKinds.has(request.requestKind))
-      return 'accept'
+    const { requestKind } = request
+    const isAllowedByMode =
+      this.runtimeMode === 'full-access' ||
+      (this.runtimeMode === 'auto' && ROUTINE_REQUEST_KINDS.includes(requestKind))
+    if (isAllowedByMode || this.dependencies.approvedKinds.has(requestKind)) return 'accept'
     const decision = await this.askUser<ApprovalDecision>('approval', 'Approval requested', {
       ...request,
     })
-    if (decision === 'acceptForSession') this.dependencies.approvedKinds.add(request.requestKind)
+    if (decision === 'acceptForSession') this.dependencies.approvedKinds.add(requestKind)
     return decision
   }
 
