@@ -25,6 +25,8 @@ test.each([
   ['Edit this image: add a flowchart', 'creates a picture'],
   ['Only notify me when new crash or urgent error reports appear.', 'what a scheduled task does'],
   ['排查最近 24 小时内的异常日志、失败任务或性能退化', 'what a scheduled task does'],
+  ['Summarize open pull requests, review statuses, CI checks', 'what a scheduled task does'],
+  ['查看当前仓库所有打开的拉取请求，汇总评审进度', 'what a scheduled task does'],
 ])('the message %j starts the script that %s', (text, description) => {
   expect(findScriptedReply(text).description).toContain(description)
 })

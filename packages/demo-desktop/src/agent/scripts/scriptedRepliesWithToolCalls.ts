@@ -26,8 +26,8 @@ const websiteFiles = [
 ] as const
 
 /**
- * Replies of scheduled tasks, in pairs: a phrase from the task's prompt, and the reply to it. The last two belong to the
- * app's templates, which mention failures but shouldn't fail.
+ * Replies of scheduled tasks, in pairs: a phrase from the task's prompt, and the reply to it. The last four belong to
+ * the app's templates, which mention failures and pull requests but shouldn't fail or open one.
  */
 const scheduledTaskReplies = [
   [
@@ -38,6 +38,8 @@ const scheduledTaskReplies = [
   ['what is new', 'One new paper on the desk: the harbour master wants a reply by Friday.'],
   ['crash or urgent error', 'No new error reports. The lamp and the fog horn work.'],
   ['失败任务', '一切正常：过去 24 小时内没有异常。'],
+  ['open pull requests', 'One pull request is open: all checks have passed, and it waits for your review.'],
+  ['打开的拉取请求', '有一个打开的拉取请求：所有检查都已通过，正在等待你的评审。'],
 ] as const
 
 export const scriptedRepliesWithToolCalls: readonly ScriptedReply[] = [
