@@ -173,6 +173,13 @@ test('an attachment can be uploaded and downloaded, and cancelled until it is se
   expect([await cancel(unsent.id), await cancel(unsent.id)]).toEqual([200, 404])
 })
 
+test('a recap is the latest message as plain text', async () => {
+  const newMaterial =
+    'User: Please start\nAssistant: **Done**: [open it](http://localhost:1/) with `read_gauge`.\n'
+  const { recap } = await phone.request('server.generateThreadRecap', { cwd, newMaterial })
+  expect(recap).toBe('The latest: Done: open it with read_gauge.')
+})
+
 test('an update changes only the settings that it contains, and applies to providers immediately', async () => {
   await phone.request('server.updateSettings', { skills: { disabled: ['knitting'] } })
   const stream = phone.subscribe('server.subscribeProviderStatuses')

@@ -7,6 +7,7 @@ import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { DesktopWorkspace } from '../workspace/desktopWorkspace.ts'
+import { removeMarkdown } from '../workspace/removeMarkdown.ts'
 
 const slashCommands = [
   { name: 'review', description: 'Review the changes on this branch', argumentHint: '[what to look at]' },
@@ -36,8 +37,8 @@ export function conversationEndpoints(workspace: DesktopWorkspace, agents: Agent
             .split('\n')
             .filter(line => line.trim())
             .at(-1) ?? ''
-        // A recap is plain text, so remove the speaker's name and the Markdown marks.
-        const message = last.replace(/^\w+: /, '').replace(/[*`]/g, '')
+        // A recap is plain text, without the speaker's name.
+        const message = removeMarkdown(last.replace(/^\w+: /, ''))
         return { recap: `The latest: ${message.trim().slice(0, 200)}` }
       },
     },

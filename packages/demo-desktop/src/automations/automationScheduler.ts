@@ -8,6 +8,7 @@ import type { PersistentStateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
 import type { DesktopWorkspace, ThreadStore } from '../workspace/desktopWorkspace.ts'
+import { removeMarkdown } from '../workspace/removeMarkdown.ts'
 import type { DesktopProject, Thread } from '../workspace/workspaceTypes.ts'
 import type { AutomationSourceWatcher } from './automationSourceWatcher.ts'
 import type { AutomationEvent, StoredAutomationRun, StoredAutomations } from './storedAutomations.ts'
@@ -352,10 +353,7 @@ const MAX_SUMMARY_LENGTH = 160
 /** Returns the first paragraph of a reply, shortened and without Markdown characters. */
 function summarizeReply(reply: string): string {
   const [firstParagraph = ''] = reply.trim().split(/\n\s*\n/)
-  const plainText = firstParagraph
-    .replace(/[*_`#>]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const plainText = removeMarkdown(firstParagraph).replace(/\s+/g, ' ').trim()
   const characters = [...plainText]
   return characters.length > MAX_SUMMARY_LENGTH
     ? `${characters.slice(0, MAX_SUMMARY_LENGTH - 1).join('')}…`

@@ -78,6 +78,15 @@ test('a task runs when it is due, in its own chat and worktree, and stores a sum
   expect((await requestAutomation('getMemory', { automationId: task.id })).content).toContain('lit on time')
 })
 
+test.each([
+  ['Open a pull request', 'The pull request is open: #42.'],
+  ['**Read** `read_gauge` 4 > 3 of #7', '“Read read_gauge 4 > 3 of #7”'],
+])('the summary of the run "%s" is plain text and keeps names and numbers', async (prompt, summary) => {
+  const task = await create({ prompt, schedule: { type: 'manual' } })
+  await requestAutomation('runNow', { automationId: task.id })
+  expect((await settledRun(task))?.result?.summary).toContain(summary)
+})
+
 test('tasks of a paused Tarnbot wait, and run once it is resumed', async () => {
   const task = await create({ projectId: 'tarnbot-ada', worktreeMode: 'local' })
   const changeAda = (tag: string) =>
