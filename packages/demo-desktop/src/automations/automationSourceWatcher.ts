@@ -103,10 +103,12 @@ const requiredConfidence = (watch: TaskWatch | null | undefined) =>
 
 /**
  * Imitates a classifier. Its confidence is high if the item contains any word of the condition with at least four
- * letters.
+ * letters. Chinese has no spaces between words, so any two adjacent Chinese characters count as a word.
  */
 function matchConfidence(filter: TaskWatch['eventFilter'], item: WatchedItem): number {
-  const keywords = filter?.classify?.fire.toLowerCase().match(/\p{L}{4,}/gu) ?? []
+  const condition = filter?.classify?.fire.toLowerCase() ?? ''
+  const chineseWords = condition.matchAll(/(?=(\p{Script=Han}{2}))/gu).map(([, pair]) => pair!)
+  const keywords = [...(condition.match(/[^\P{L}\p{Script=Han}]{4,}/gu) ?? []), ...chineseWords]
   const itemText = JSON.stringify(item).toLowerCase()
   return keywords.length === 0 || keywords.some(word => itemText.includes(word)) ? 0.95 : 0.2
 }

@@ -203,6 +203,22 @@ test('a watch runs its task only for changes that pass the filter, and records t
   expect(await settledRun(task)).toMatchObject({ status: 'succeeded', trigger: { type: 'watch' } })
 })
 
+test.each([
+  ['Only if it is about a storm', 'storm.md', 'calm.md'],
+  ['只有标题包含「报错」且确实影响核心功能时才通知我', '灯塔报错.md', '天气.md'],
+])('a watch with the condition "%s" runs its task for %s, but not for %s', async (fire, relevant, other) => {
+  const source = { type: 'folder', path: '/home/demo/lighthouse/docs' }
+  const rules = { state: { op: 'new_items' }, eventFilter: { classify: { fire } } }
+  const task = await create({ watch: { mode: 'on-change', sources: [source], ...rules } })
+  await desktop.advance(HOUR)
+  for (const name of [other, relevant]) {
+    writeFileSync(path.join(folder, 'home/lighthouse/docs', name), '')
+    await desktop.advance(HOUR)
+    await settledRun(task)
+  }
+  expect((await runsOf(task)).map(({ status }) => status)).toEqual(['skipped', 'succeeded'])
+})
+
 const watchSource = (source: object) => ({
   watch: { mode: 'on-change', sources: [source], state: { op: 'new_items' } },
 })
