@@ -84,6 +84,23 @@ test("an approval waits in the thread, and the user's decision determines what t
   }
 })
 
+test('only answers to what the agent has asked are accepted, and a question can be skipped', async () => {
+  await start()
+  const respond = async (answers: object) => {
+    const [requestId] = await pendingRequestIds()
+    return phone.command('thread.user-input.respond', { threadId, requestId, answers })
+  }
+  await send('ask me something')
+  await desktop.advance(5_000)
+  await expect(respond({ lamp: 'Always on' })).rejects.toThrow('no question')
+  await respond({})
+  await desktop.advance(5_000)
+  expect(await lastReply()).toContain('Your choice: **nothing**')
+  await send('deploy it')
+  await desktop.advance(5_000)
+  await expect(respond({})).rejects.toThrow('no longer open')
+})
+
 test.each([
   ['approval-required', 'fix the lamp', true],
   ['auto', 'fix the lamp', false],

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { AgentRunner } from '../agent/agentRunner.ts'
-import type { ApprovalDecision } from '../agent/agentTurn.ts'
+import type { ApprovalDecision, QuestionForUser } from '../agent/agentTurn.ts'
 import type { ApiEndpoints, CommandHandler } from '../service/endpoints.ts'
 import {
   asJsonObjectOrEmpty,
@@ -22,6 +22,7 @@ import {
   type AttachmentReference,
   type DesktopProject,
   type ModelSelection,
+  type PendingInteraction,
   type Thread,
   type ThreadSummary,
 } from '../workspace/workspaceTypes.ts'
@@ -275,10 +276,21 @@ function createCommandHandlers(
     'thread.approval.respond'(command) {
       const decisions: readonly ApprovalDecision[] = ['accept', 'acceptForSession', 'decline']
       const decision = readOptionalChoiceField(command, 'decision', decisions) ?? 'decline'
-      forwardAnswer(agents, requestedThread(command), command, decision)
+      forwardAnswer(agents, requestedThread(command), command, 'approval', decision)
     },
     'thread.user-input.respond'(command) {
-      forwardAnswer(agents, requestedThread(command), command, asJsonObjectOrEmpty(command.answers))
+      const threadStore = requestedThread(command)
+      const answers = asJsonObjectOrEmpty(command.answers)
+      const request = threadStore.current.activities.find(
+        ({ kind, payload }) => kind === 'user-input.requested' && payload.requestId === command.requestId,
+      )
+      const questions = (request?.payload.questions ?? []) as QuestionForUser[]
+      const unknownId = Object.keys(answers).find(
+        answeredId => !questions.some(({ id }) => id === answeredId),
+      )
+      if (request && unknownId !== undefined)
+        throw new RequestError(`This request has no question "${unknownId}".`)
+      forwardAnswer(agents, threadStore, command, 'user-input', answers)
     },
     'sidebar-section.thread.place'(command) {
       const key = `thread:${requestedThread(command).current.id}`
@@ -318,10 +330,13 @@ function forwardAnswer(
   agents: AgentRunner,
   threadStore: ThreadStore,
   command: JsonObject,
+  kind: PendingInteraction['kind'],
   answer: unknown,
 ): void {
   const requestId = readTextField(command, 'requestId')
-  const pending = threadStore.current.pendingInteractions.find(each => each.requestId === requestId)
+  const pending = threadStore.current.pendingInteractions.find(
+    each => each.requestId === requestId && each.kind === kind,
+  )
   const generation = readOptionalTextField(command, 'lifecycleGeneration')
   const isCurrent = pending && (!generation || generation === pending.lifecycleGeneration)
   if (!isCurrent || !agents.submitUserAnswer(threadStore.current.id, requestId, answer)) {
