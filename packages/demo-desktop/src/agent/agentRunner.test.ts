@@ -156,6 +156,7 @@ test('while a turn is running, messages can steer it or wait in a queue, and the
 test.each([
   ['closed in winter', 'Closed in winter'],
   ['建议加一段：可以带狗。', '加一段：可以带狗。'],
+  ['Here is my suggestion: dogs are welcome', 'dogs are welcome'],
 ])('the request %j adds text to a page that was written in the editor', async (request, addedText) => {
   await start()
   const pageId = 'page-visitors'
@@ -195,6 +196,15 @@ test('a message that was lost no longer counts as lost once the agent works on t
   await send('stall', { dispatchMode: 'steer' })
   await desktop.advance(1_000)
   expect(await deliveryProblems()).toEqual([])
+})
+
+test('“Any suggestions?” adds no empty suggestion to the page', async () => {
+  await start()
+  const pageId = 'page-visitors'
+  await send(`[Document] “Questions that visitors ask” (page:${pageId})\nAny suggestions?`)
+  await desktop.advance(10_000)
+  expect(await lastReply()).toContain('What should I suggest')
+  expect((await phone.request('pages.drafts', { pageId })).drafts).toEqual([])
 })
 
 test('running the tests again reports no edit that changes nothing', async () => {

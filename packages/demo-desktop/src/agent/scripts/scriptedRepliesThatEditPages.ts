@@ -81,9 +81,12 @@ export const scriptedRepliesThatEditPages: readonly ScriptedReply[] = [
         return
       }
       if (page.kind === 'page' && /\bsuggest|建议/i.test(request)) {
-        const ops: PageBlockEdit[] = [
-          { kind: 'insert', markdown: request.replace(/^.*?(?:suggest|建议)[^\p{L}\p{N}]*/isu, '') },
-        ]
+        const markdown = request.replace(/^.*?(?:suggest\p{L}*|建议)[^\p{L}\p{N}]*/isu, '')
+        if (!markdown) {
+          await turn.streamMessage(`What should I suggest for **${page.title}**?`)
+          return
+        }
+        const ops: PageBlockEdit[] = [{ kind: 'insert', markdown }]
         const draft = {
           id: `draft-${turn.id}`,
           status: 'open' as const,
