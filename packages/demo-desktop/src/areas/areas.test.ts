@@ -180,6 +180,12 @@ test('a recap is the latest message as plain text', async () => {
   expect(recap).toBe('The latest: Done: open it with read_gauge.')
 })
 
+test('a recap never cuts an emoji in half', async () => {
+  const newMaterial = `Tarn: ${'a'.repeat(199)}💡💡`
+  const { recap } = await phone.request('server.generateThreadRecap', { cwd, newMaterial })
+  expect(recap).toMatch(/a💡$/)
+})
+
 test('an update changes only the settings that it contains, and applies to providers immediately', async () => {
   await phone.request('server.updateSettings', { skills: { disabled: ['knitting'] } })
   const stream = phone.subscribe('server.subscribeProviderStatuses')

@@ -39,7 +39,7 @@ export function conversationEndpoints(workspace: DesktopWorkspace, agents: Agent
             .at(-1) ?? ''
         // A recap is plain text, without the speaker's name.
         const message = removeMarkdown(last.replace(/^\w+: /, ''))
-        return { recap: `The latest: ${message.trim().slice(0, 200)}` }
+        return { recap: `The latest: ${[...message.trim()].slice(0, 200).join('')}` }
       },
     },
   }

@@ -126,7 +126,7 @@ export function projectAgentEndpoints(
             settledAt: isThreadRunning(worker) ? null : (worker.latestTurn?.completedAt ?? worker.createdAt),
             ...(finishedTurn && {
               settleOutcome: finishedTurn.state,
-              resultSummary: lastReply.slice(0, 200),
+              resultSummary: [...lastReply].slice(0, 200).join(''),
             }),
             createdAt: worker.createdAt,
             updatedAt: worker.updatedAt,

@@ -47,6 +47,7 @@ test('several replies of one Tarnbot that a restart interrupts are held as one',
 test.each([
   ['@Old Tom, how many ships?', '“how many ships?”'],
   ['@Old Tom，有多少船？', '“有多少船？”'],
+  [`@Old Tom, ${'a'.repeat(79)}💡💡`, 'a💡”'],
 ])('the reply to "%s" quotes the message without the mention', async (text, quote) => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const projectId = 'tarnbot-tom'

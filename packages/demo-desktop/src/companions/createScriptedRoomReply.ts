@@ -3,6 +3,7 @@
 
 import { findScriptedReply } from '../agent/scriptedReplies.ts'
 import type { ScriptedReply } from '../agent/scriptedReply.ts'
+import { quotableStart } from '../agent/scripts/sendAssistantFallbackReply.ts'
 
 export interface ScriptedRoomReplyInput {
   text: string
@@ -44,11 +45,7 @@ async function reply(
   await turn.wait(600)
   // Longer names first: "@Ann Lee" doesn't mention Ann.
   const names = memberNames.toSorted((one, other) => other.length - one.length).map(RegExp.escape)
-  const subject = text
-    .replace(new RegExp(`@(?:${names.join('|')})[,，:：]?`, 'gi'), '')
-    .trim()
-    .split('\n')[0]!
-    .slice(0, 70)
+  const subject = quotableStart(text.replace(new RegExp(`@(?:${names.join('|')})[,，:：]?`, 'gi'), ''))
   const files = turn.prompt.attachments.map(({ name }) => `\`${name}\``)
   const opening = files.length > 0 ? `I have ${files.join(', ')} in front of me. ` : ''
   const opinion = opinions[repliesSinceUser % opinions.length]!
