@@ -9,6 +9,7 @@ import { lineFaults } from '../../testing/lineFaults.ts'
 import { findLooseEnds, findOverlaps, type LineEnd } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { areaOf, readDrawing } from '../../testing/readDrawing.ts'
+import { textFaults } from '../../testing/textFaults.ts'
 import { layoutClassDiagram } from './layoutClassDiagram.ts'
 import { packClassComponents } from './packClassComponents.ts'
 import { parseClassDiagram } from './parseClassDiagram.ts'
@@ -299,4 +300,25 @@ it('cardinalities and labels of several self-relations never overlap', () => {
           ).toBe(true)
       })
   }
+})
+
+it.each([
+  [
+    'at the edge of the drawing',
+    'A "1..*" -- "0..1 primary" Order',
+    'A <|-- "*" Product',
+    'Order "1" -- Product',
+  ],
+  [
+    'of relations that end next to each other',
+    'direction LR',
+    'Cart "*" <|-- "1" User',
+    'Item "1" --> "1" User',
+    'Item "*" --> "1" Cart',
+    'Item "1" --> "*" Cart',
+    'User "*" --> "many" Item',
+    'Cart "*" --> "*" Cart',
+  ],
+])('cardinalities %s are readable', (_, ...lines) => {
+  expect(textFaults(svgOf(...lines), fallbackMeasurer)).toEqual([])
 })

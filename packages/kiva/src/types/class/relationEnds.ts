@@ -199,10 +199,12 @@ function placeLoopLabels(
   const before = rowLengths.get(link.src) ?? 0
   if (startCardinality.width > 0 || endCardinality.width > 0) rowLengths.set(link.src, before + length + 6)
   const outermost = footOf(node.loops - 1)
-  return [
+  const labels = [
     ...placeCardinality(startCardinality, link.src, ...at(before, -outermost), side, false),
     ...placeCardinality(endCardinality, link.src, ...at(before, outermost), side, true),
   ]
+  // On the other side, the loop would run through the text.
+  return labels.map(label => ({ ...label, otherX: 0, otherY: 0 }))
 }
 
 /**
@@ -293,10 +295,10 @@ function routeExtents(route: readonly number[]): Extent[] {
 }
 
 /**
- * If a line runs through a cardinality, moves the cardinality to the other side of its own relation, provided that
- * there is space.
+ * If a cardinality is crossed by a line or overlaps another cardinality, moves it to the other side of its own relation,
+ * provided that there is space.
  */
-export function moveCardinalitiesOffLines(
+export function separateCardinalities(
   cardinalities: readonly CardinalityLabel[],
   lines: readonly RoutedLine[],
 ): void {
@@ -319,13 +321,26 @@ export function moveCardinalitiesOffLines(
         ({ index, extent }) => extentsOverlap(extent, area) && polylineCrossesBox(polylineOf(index), ...area),
       )
   }
+  const onOtherSide = (label: CardinalityLabel) => ({
+    ...label,
+    x: label.x + label.otherX,
+    y: label.y + label.otherY,
+  })
+  const labelIndex = new SpatialBoxIndex(cardinalities, label => {
+    const [a, b] = [areaOf(label), areaOf(onOtherSide(label))]
+    return [Math.min(a[0], b[0]), Math.min(a[1], b[1]), Math.max(a[2], b[2]), Math.max(a[3], b[3])]
+  })
+  const overlapsOtherLabel = (label: CardinalityLabel, position = label) => {
+    const area = areaOf(position)
+    return labelIndex
+      .boxesTouching(...area)
+      .some(other => other !== label && extentsOverlap(areaOf(other), area))
+  }
   for (const label of cardinalities) {
-    if (!isCrossedByLine(label)) continue
-    const moved = { ...label, x: label.x + label.otherX, y: label.y + label.otherY }
-    const overlapsOtherLabel = cardinalities.some(
-      other => other !== label && extentsOverlap(areaOf(other), areaOf(moved)),
-    )
-    if (overlapsOtherLabel || isCrossedByLine(moved)) label.isCrossed = true
+    const isCrossed = isCrossedByLine(label)
+    if (!isCrossed && !overlapsOtherLabel(label)) continue
+    const moved = onOtherSide(label)
+    if (overlapsOtherLabel(label, moved) || isCrossedByLine(moved)) label.isCrossed = isCrossed
     else Object.assign(label, { x: moved.x, y: moved.y })
   }
 }

@@ -22,9 +22,9 @@ import {
 import { packClassComponents } from './packClassComponents.ts'
 import {
   type CardinalityLabel,
-  moveCardinalitiesOffLines,
   placeRelationEndsAndCardinalities,
   selfLoopGeometry,
+  separateCardinalities,
 } from './relationEnds.ts'
 import { drawRelationMarker, relationMarkerInset } from './relationMarkers.ts'
 import { writeBox, writeSmallText } from './writeClassBox.ts'
@@ -50,19 +50,14 @@ function drawClassDiagram(
   const layout = layoutClassDiagram(model, config, options, variant)
   const { nodes, edges, fonts } = layout
   const cardinalities = placeRelationEndsAndCardinalities(layout)
-  const size = placeOnPage(layout, cardinalities, options)
-  const paths = new Map<MeasuredClassRelation, EdgePath | undefined>()
-  const cachedPath = (relation: MeasuredClassRelation) => {
-    if (!paths.has(relation)) paths.set(relation, relationPath(relation, layout))
-    return paths.get(relation)
-  }
-  moveCardinalitiesOffLines(
+  separateCardinalities(
     cardinalities,
     edges.map(relation => ({
       route: relation.link.route,
-      getPath: () => cachedPath(relation)?.d ?? '',
+      getPath: () => relationPath(relation, layout)?.d ?? '',
     })),
   )
+  const size = placeOnPage(layout, cardinalities, options)
 
   const links: DiagramHyperlink[] = []
   const backgrounds = createGroupBackgroundRegions()
@@ -87,7 +82,12 @@ function drawClassDiagram(
   const layers = {
     clusters,
     titles,
-    ...writeEdges(edges, relation => edgeStyleOf(relation, cachedPath(relation)), backgrounds, options.icons),
+    ...writeEdges(
+      edges,
+      relation => edgeStyleOf(relation, relationPath(relation, layout)),
+      backgrounds,
+      options.icons,
+    ),
     marks: wrapLayerInSvgGroup(
       'cardinalities',
       labels.join(''),
