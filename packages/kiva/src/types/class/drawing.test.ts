@@ -319,6 +319,25 @@ it.each([
     'User "*" --> "many" Item',
     'Cart "*" --> "*" Cart',
   ],
+  ['at both ends of a short relation', 'direction LR', 'Teacher "exactly one" --> "zero or more" Student'],
+  [
+    'next to labels',
+    'direction LR',
+    'Cart "1" --> "zero or more" Order : has',
+    'Order "*" <|-- "1 owner" Cart : has',
+  ],
+  [
+    'of neighbors',
+    'Company --> "zero or more employees" Person',
+    'Company --> "at least one office" Office',
+    'Company --> "zero or more suppliers" Supplier',
+  ],
+  [
+    'of self-relations',
+    'Doc --> Page',
+    'Doc --> Author',
+    'Page "0..1 previously published version" --> "1" Page',
+  ],
 ])('cardinalities %s are readable', (_, ...lines) => {
   expect(textFaults(svgOf(...lines), fallbackMeasurer)).toEqual([])
 })

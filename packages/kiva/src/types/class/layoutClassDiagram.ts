@@ -76,7 +76,11 @@ export function layoutClassDiagram(
   )
   let rankSep = readConfigSize(section, 'rankSpacing', hasCardinalities ? 72 : 56)
   growForRelationEnds({ nodes, edges, direction }, fonts)
-  if (!isHorizontalDirection(direction)) rankSep += extraFormulaHeight(edges, fonts)
+  if (isHorizontalDirection(direction)) rankSep = Math.max(rankSep, maxCardinalitiesLength(edges))
+  else {
+    rankSep += extraFormulaHeight(edges, fonts)
+    reserveCardinalityWidths(nodes, edges, nodeSep)
+  }
   for (const { node, w, h, box } of nodes)
     if (node.shape === 'classBox') box.span = Math.max(0, (isHorizontalDirection(direction) ? h : w) - 24)
   const size = layoutClusters(
@@ -141,6 +145,34 @@ function growForRelationEnds(
     // A class without compartments consists only of its title.
     if (isHorizontalLayout && metrics.attributesH === 0) metrics.titleH = neededSize
   })
+}
+
+/** Returns the distance between the columns of a horizontal layout that the texts along each relation need. */
+function maxCardinalitiesLength(edges: readonly MeasuredClassRelation[]): number {
+  return edges.reduce((max, { link, loopIndex, startCardinality, endCardinality }) => {
+    const [start, end] = [startCardinality.width, endCardinality.width]
+    if (loopIndex >= 0 || start + end === 0) return max
+    // A label is in the middle between the columns.
+    return Math.max(max, (link.labelW > 0 ? 2 * Math.max(start, end) : start + end) + 18)
+  }, 0)
+}
+
+/** Reserves space next to the classes of a vertical layout for long cardinalities. */
+function reserveCardinalityWidths(
+  nodes: readonly ClassBoxMetrics[],
+  edges: readonly MeasuredClassRelation[],
+  nodeSep: number,
+): void {
+  for (const { link, loopIndex, startCardinality, endCardinality } of edges)
+    for (const [index, { width }] of [
+      [link.src, startCardinality],
+      [link.dst, endCardinality],
+    ] as const) {
+      const { w, box } = nodes[index]!
+      // Cardinalities of loops are next to the class. All others only have to fit between the lines of two neighbors.
+      const neededWidth = loopIndex < 0 ? width + 24 : w + 2 * (width + 12)
+      if (width > 0) box.w = Math.max(box.w, neededWidth - nodeSep)
+    }
 }
 
 /**
