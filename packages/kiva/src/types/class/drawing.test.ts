@@ -328,9 +328,10 @@ it.each([
   ],
   [
     'of neighbors',
-    'Company --> "zero or more employees" Person',
-    'Company --> "at least one office" Office',
-    'Company --> "zero or more suppliers" Supplier',
+    'Company --> "zero or more currently active persons" Person',
+    'Company --> "zero or more currently active offices" Office',
+    'Company --> "zero or more currently active students" Student',
+    'Company --> "zero or more currently active suppliers" Supplier',
   ],
   [
     'of self-relations',

@@ -294,6 +294,9 @@ function routeExtents(route: readonly number[]): Extent[] {
   return extents
 }
 
+/** Maximum number of adjacent cardinalities that move to make room for one of them. */
+const MAX_MOVED_TOGETHER = 20
+
 /**
  * If a cardinality is crossed by a line or overlaps another cardinality, moves it to the other side of its own relation,
  * provided that there is space.
@@ -330,17 +333,24 @@ export function separateCardinalities(
     const [a, b] = [areaOf(label), areaOf(onOtherSide(label))]
     return [Math.min(a[0], b[0]), Math.min(a[1], b[1]), Math.max(a[2], b[2]), Math.max(a[3], b[3])]
   })
-  const overlapsOtherLabel = (label: CardinalityLabel, position = label) => {
+  const findOverlapping = (label: CardinalityLabel, position = label) => {
     const area = areaOf(position)
     return labelIndex
       .boxesTouching(...area)
-      .some(other => other !== label && extentsOverlap(areaOf(other), area))
+      .filter(other => other !== label && extentsOverlap(areaOf(other), area))
+  }
+  /** If other cardinalities are in the way, moves them first. `tried` contains all that this has been tried for. */
+  const moveToOtherSide = (label: CardinalityLabel, tried = new Set<CardinalityLabel>()): boolean => {
+    const moved = onOtherSide(label)
+    if (tried.size === MAX_MOVED_TOGETHER || tried.has(label) || isCrossedByLine(moved)) return false
+    tried.add(label)
+    if (!findOverlapping(label, moved).every(other => moveToOtherSide(other, tried))) return false
+    const [otherX, otherY] = [-label.otherX, -label.otherY]
+    Object.assign(label, { x: moved.x, y: moved.y, otherX, otherY, isCrossed: false })
+    return true
   }
   for (const label of cardinalities) {
     const isCrossed = isCrossedByLine(label)
-    if (!isCrossed && !overlapsOtherLabel(label)) continue
-    const moved = onOtherSide(label)
-    if (overlapsOtherLabel(label, moved) || isCrossedByLine(moved)) label.isCrossed = isCrossed
-    else Object.assign(label, { x: moved.x, y: moved.y })
+    if (isCrossed || findOverlapping(label).length > 0) label.isCrossed = !moveToOtherSide(label) && isCrossed
   }
 }
