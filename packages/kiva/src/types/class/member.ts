@@ -51,9 +51,11 @@ export class ClassMember {
   constructor(text: string, memberType: MemberType) {
     this.memberType = memberType
     if (memberType === 'attribute' || !this.parseMethod(text)) this.parseAttribute(text)
-    // Keep one space after the visibility if the user wrote one, as in "+ name".
-    const trimmed = this.id.trim()
-    this.id = this.id.startsWith(' ') ? ` ${trimmed}` : trimmed
+    // Keep one space after the visibility if the user wrote one, as in "+ name". If the last parameter is a function, as
+    // in "on(done: () => void)", also keep the space before its parentheses.
+    const start = this.id.startsWith(' ') ? ' ' : ''
+    const end = this.memberType === 'method' && /[:,]\s+$/.test(this.id) ? ' ' : ''
+    this.id = start + this.id.trim() + end
   }
 
   private parseMethod(text: string): boolean {

@@ -59,7 +59,7 @@ it.each([
   ['+()', 'method', ['', '+', '', '', ''], '+()'],
   ['foo(a(b)) int', 'method', ['', 'foo(a', 'b)', 'int', ''], 'foo(a(b)) : int'],
   ['+std::string name()', 'method', ['+', 'std::string name', '', '', ''], '+std::string name()'],
-  ['+on(cb: () => void)', 'method', ['+', 'on(cb:', ') => void', '', ''], '+on(cb:() => void)'],
+  ['+on(cb: () => void)', 'method', ['+', 'on(cb: ', ') => void', '', ''], '+on(cb: () => void)'],
   ['+on(id: ID): () => void', 'method', ['+', 'on', 'id: ID', '() => void', ''], '+on(id: ID) : () => void'],
   [
     '+on(f: () => A): (b: (c) => D) => (e: F) => void',
