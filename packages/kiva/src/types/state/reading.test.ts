@@ -188,6 +188,8 @@ describe('a state diagram', () => {
     [['A --> A', 'state A {', 'B', '}', 'A : one'], 'roundedWithTitle', 'one', []],
     [['state A <<choice>>', '[*] --> A'], 'choice', 'A', []],
     [['[*] --> A', 'state A <<choice>>'], 'choice', 'A', []],
+    [['state A <<choice>>', 'A : one?'], 'rect', 'one?', []],
+    [['state "One?" as A <<choice>>', '[*] --> A'], 'rect', 'One?', []],
   ])('shows %j as %s', (lines, shape, label, description) => {
     expect(modelOf(...lines).graph.nodes.find(({ id }) => id === 'A')).toMatchObject({
       shape,
