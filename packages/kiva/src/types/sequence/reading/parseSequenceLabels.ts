@@ -9,13 +9,17 @@ export function parseMessage(rawLabel: string): MessageText {
   return { text: text.slice(prefix.length).trim(), wrap: negation === undefined }
 }
 
-/** CSS keywords such as "inherit", which are valid as colors, but don't name a specific one. */
+/**
+ * CSS keywords that are valid as colors, but don't name a specific one. Ordinary words such as "background" and "initial"
+ * are missing, because names of boxes begin with them.
+ */
 const SYSTEM_COLORS: ReadonlySet<string> = new Set(
-  `inherit initial unset revert accentcolor accentcolortext activetext buttonborder buttonface buttontext canvas
-  canvastext field fieldtext graytext highlight highlighttext linktext mark marktext selecteditem selecteditemtext
-  visitedtext activeborder activecaption appworkspace background buttonhighlight buttonshadow captiontext
-  inactiveborder inactivecaption inactivecaptiontext infobackground infotext menu menutext scrollbar threeddarkshadow
-  threedface threedhighlight threedlightshadow threedshadow window windowframe windowtext`.split(/\s+/),
+  `accentcolor accentcolortext activetext buttonborder buttonface buttontext canvastext fieldtext graytext highlighttext
+  linktext marktext selecteditem selecteditemtext visitedtext activeborder activecaption appworkspace buttonhighlight
+  buttonshadow captiontext inactiveborder inactivecaption inactivecaptiontext infobackground infotext menutext
+  threeddarkshadow threedface threedhighlight threedlightshadow threedshadow windowframe windowtext`.split(
+    /\s+/,
+  ),
 )
 
 const MAX_COLOR_LENGTH = 120

@@ -123,6 +123,8 @@ describe('participants', () => {
     ['rgb(1, 2) Us', 'transparent', 'rgb(1, 2) Us'],
     ['hsl(120deg 50% 50% / 0.5)', 'hsl(120deg 50% 50% / 0.5)', undefined],
     ['Frontend team', 'transparent', 'Frontend team'],
+    ['Background Workers', 'transparent', 'Background Workers'],
+    ['ButtonFace Us', 'ButtonFace', 'Us'],
     ['transparent wrap:Aqua', 'transparent', 'Aqua'],
     ['', 'transparent', undefined],
   ])('can be in a box with the color and name "%s"', (raw, color, text) => {
