@@ -54,6 +54,13 @@ it('text without a fill behind it is readable on the surrounding composite state
   expect(svg).toMatch(/fill="var\(--kiva-fg-on-dark[^>]*>next/)
 })
 
+it('the text of a choice fits into its diamond', () => {
+  const { w, h, label } = findItem(layoutOf('state "Is it valid?" as A <<choice>>', 'A --> B'), 'A')
+  expect(label.width).toBeGreaterThan(30)
+  expect(label.width / w + label.height / h).toBeLessThan(1)
+  expect(svgOf('state "Is it valid?" as A <<choice>>')).toMatch(/<polygon[^>]*><text[^>]*>Is it valid\?</)
+})
+
 describe('the size of', () => {
   it.each([
     [1, 72],

@@ -316,14 +316,7 @@ class StateLexer extends CaseInsensitiveLexer<StateDiagramToken, Mode> {
     }
     const [stereotype, kind] = found
     const last = line.lastIndexOf(stereotype)
-    const name = text.slice(position, position + last).trim()
-    const described = /^"([^"]*)"\s+as\s+(\S+)$/i.exec(name)
-    if (described) {
-      // A state with a description is never drawn as a small symbol, which has no room for the description.
-      this.addToken('STATE_DESCR', position, described[1]!)
-      this.addToken('AS', position, 'as')
-      this.addToken('ID', position, described[2]!)
-    } else this.addToken(kind, position, name)
+    this.addToken(kind, position, text.slice(position, position + last).trim())
     return this.skipCharacters(last + stereotype.length, 'leave')
   }
 

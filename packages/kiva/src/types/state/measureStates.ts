@@ -3,6 +3,7 @@ import type { TextMeasurer } from '../../contract/options.ts'
 import { type LayoutNode, newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { MeasuredGraphNode } from '../../scene/graphLayout.ts'
+import { diamondShape } from '../../shapes/polygonNodeShapes.ts'
 import { fontStyleBits, type SplitStyle, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { EMPTY_LABEL, isIdentifier, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
@@ -120,6 +121,11 @@ export function measureState(
     const length = clampToRange(40 * maxEndsPerSide + 16, 72, 320)
     const [w, h] = hasVerticalFlow ? [length, BAR_THICKNESS_PX] : [BAR_THICKNESS_PX, length]
     return { ...createStateBox(kind, newLayoutNode(w, h)), node, style }
+  }
+  if (kind === 'choice' && node.label !== node.id) {
+    const label = layoutText(size, wrappingWidth)
+    const { w, h } = diamondShape.size(label.width, label.height)
+    return { ...createStateBox(kind, newLayoutNode(w, h)), node, style, label }
   }
   const fixedSize = FIXED_SIZES.get(kind)
   if (fixedSize !== undefined)

@@ -81,9 +81,9 @@ class StateParser {
       this.cursor.take()
       this.openDocuments.pop()
     },
-    FORK: () => this.addToDocument({ stmt: 'state', id: this.cursor.take(), type: 'fork' }),
-    JOIN: () => this.addToDocument({ stmt: 'state', id: this.cursor.take(), type: 'join' }),
-    CHOICE: () => this.addToDocument({ stmt: 'state', id: this.cursor.take(), type: 'choice' }),
+    FORK: () => this.parsePseudoState('fork'),
+    JOIN: () => this.parsePseudoState('join'),
+    CHOICE: () => this.parsePseudoState('choice'),
     CONCURRENT: () => {
       this.cursor.take()
       this.addToDocument({ stmt: 'state', id: this.model.getDividerId(), type: 'divider' })
@@ -186,6 +186,13 @@ class StateParser {
       type: 'default',
       description: secondDescription === undefined ? description : [description, secondDescription],
     })
+  }
+
+  /** Parses `state A <<choice>>` and `state "A description" as A <<choice>>`. */
+  private parsePseudoState(type: 'fork' | 'join' | 'choice'): void {
+    const name = this.cursor.take()
+    const [, description = '', id = name] = /^"([^"]*)"\s+as\s+(\S+)$/i.exec(name) ?? []
+    this.addToDocument({ stmt: 'state', id, type, ...(description && { description: description.trim() }) })
   }
 
   private parseNote(): void {

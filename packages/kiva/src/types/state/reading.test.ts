@@ -189,7 +189,9 @@ describe('a state diagram', () => {
     [['state A <<choice>>', '[*] --> A'], 'choice', 'A', []],
     [['[*] --> A', 'state A <<choice>>'], 'choice', 'A', []],
     [['state A <<choice>>', 'A : one?'], 'rect', 'one?', []],
-    [['state "One?" as A <<choice>>', '[*] --> A'], 'rect', 'One?', []],
+    [['state "One?" as A <<choice>>', '[*] --> A'], 'choice', 'One?', []],
+    [['[*] --> A', 'state "One?" as A <<choice>>'], 'choice', 'One?', []],
+    [['state "Split" as A <<fork>>'], 'rect', 'Split', []],
   ])('shows %j as %s', (lines, shape, label, description) => {
     expect(modelOf(...lines).graph.nodes.find(({ id }) => id === 'A')).toMatchObject({
       shape,

@@ -134,6 +134,8 @@ class StateGraphBuilder {
     const isPseudoState = type === 'fork' || type === 'join' || type === 'choice'
     if (isPseudoState && !partialNode.isDescribed && !node.isGroup) node.shape = type
     if (description) addDescriptions(partialNode, [description].flat())
+    // A choice that is declared together with its description is a diamond with that text.
+    if (description && type === 'choice' && node.shape === 'rect') node.shape = type
     if (doc && !node.isGroup) {
       const classes = `${node.cssClasses} statediagram-cluster ${isAlternate ? 'statediagram-cluster-alt' : ''}`
       Object.assign(node, {

@@ -29,8 +29,13 @@ export function writeStateSvg(
     const ring = circleOutline(8.5, ` fill="var(--_bg)" stroke="var(--_l)"${style.line}`)
     return ring + circleOutline(5, ` fill="var(--_l)"${shape}`)
   }
-  if (kind === 'choice')
-    return polygonOutline([0, -h / 2, w / 2, 0, 0, h / 2, -w / 2, 0], ` fill="var(--_s)"${border}${shape}`)
+  const ink = inkFillAttr(style) + style.text
+  const labelAttrs = ` class="kiva-label"${ink}`
+  if (kind === 'choice') {
+    const corners = [0, -h / 2, w / 2, 0, 0, h / 2, -w / 2, 0]
+    const diamond = polygonOutline(corners, ` fill="var(--_s)"${border}${shape}`)
+    return diamond + writeLabelText(label, 0, 0, labelAttrs, icons)
+  }
   if (isForkOrJoin(kind)) return rectOutline(w, h, ` rx="2" fill="${lineInk}"${shape}`)
   if (kind === 'note') {
     const attrs = ` class="kiva-label" font-size="${smallFontSize}" fill="var(--_m)"`
@@ -38,8 +43,6 @@ export function writeStateSvg(
   }
   const cornerRadius = formatNumber(Math.min(MAX_CORNER_RADIUS, h / 2))
   const outline = rectOutline(w, h, ` rx="${cornerRadius}" fill="var(--_s)"${border}${shape}`)
-  const ink = inkFillAttr(style) + style.text
-  const labelAttrs = ` class="kiva-label"${ink}`
   if (kind === 'state') return outline + writeLabelText(label, 0, 0, labelAttrs, icons)
 
   const labelBottom = LABEL_TOP_PADDING - h / 2 + label.height
