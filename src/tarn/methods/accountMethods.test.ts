@@ -112,6 +112,13 @@ test('lists each agent once, by its first usable account, and a changed switch s
   expect(await callMethod('account.providers')).toEqual(listed)
 })
 
+test('an agent that was turned off stays off after the next report, even if another of its accounts is on', async () => {
+  const off = status('codex', { ...ready, enabled: false })
+  const providers = [status('codex_work', ready), off]
+  computer.link.respond('server.getConfig', () => ({ providers }))
+  expect(await callMethod('account.providers')).toEqual({ providers: [off] })
+})
+
 test.each([
   [true, {}, true],
   [true, { enabled: false }, false],

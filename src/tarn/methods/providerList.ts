@@ -26,8 +26,11 @@ function providerListOf(statuses: readonly ProviderStatus[]): ProviderList {
 }
 
 function statusToShow(statuses: readonly ProviderStatus[]): ProviderStatus | undefined {
+  const defaultAccount = statuses.find(isDefault)
+  // The agent's switch changes this account. If another one were shown, the switch would look on while the agent is off.
+  if (defaultAccount?.enabled === false) return defaultAccount
   const ready = statuses.filter(isSetUp)
-  return ready.find(isDefault) ?? ready[0] ?? statuses.find(isDefault) ?? statuses[0]
+  return ready.find(isDefault) ?? ready[0] ?? defaultAccount ?? statuses[0]
 }
 
 const isDefault = ({ provider, instanceId }: ProviderStatus) => instanceId === provider
