@@ -184,8 +184,11 @@ test.each([
   [{ coordinatorIcon: 'boat' }, {}, false],
   [{ continueOnUsageLimitReset: false }, {}, true],
   [{ continueOnUsageLimitReset: false }, { limits: { continueOnUsageLimitReset: true } }, false],
+  // The project's title has changed before the response is lost.
+  [{ name: 'Pier' }, { coordinatorName: 'Quay' }, true],
+  [{ name: 'Pier', coordinatorIcon: 'boat' }, { coordinatorName: 'Quay' }, false],
 ])(
-  'after a lost response to %j, a computer that leaves out default values and has %j has saved it: %s',
+  'if the response to %j is lost, and the computer then reports %j without default values, success is %j',
   async (change, currentFields, isSaved) => {
     const computer = new ScriptedComputer([projectHubsModule])
     computer.setLists([sampleProject({ id: 'hub', kind: 'group' })])

@@ -465,6 +465,8 @@ async function configureHub(
     return {}
   } catch (failure) {
     if (deliveryStatus(failure) === 'refused') throw failure
+    // Users see the project's title, which has its new name by now.
+    if (Object.keys(changes).every(field => field === 'name')) return {}
     throw new PartialFailureError(
       'The project was renamed, but your other changes may not have been saved. Save again.',
     )
