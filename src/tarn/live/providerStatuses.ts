@@ -25,14 +25,15 @@ export class ProviderStatuses {
   }
 
   /**
-   * Changes an agent in the current list after the user has switched it on or off. The computer's next report replaces
-   * the list.
+   * Changes an agent's default account in the current list after the user has switched the agent on or off. The agent's
+   * other accounts may stay on while it is off, so only the computer's reports change them.
    */
   setEnabled(provider: string, enabled: boolean): void {
     this.responseGuard.ignorePendingResponses()
     // Don't notify the listeners. They would request the models and receive the old statuses with them.
     this.list =
-      this.list?.map(status => (status.provider === provider ? withEnabled(status, enabled) : status)) ?? null
+      this.list?.map(status => (status.instanceId === provider ? withEnabled(status, enabled) : status)) ??
+      null
   }
 
   /**

@@ -119,6 +119,20 @@ test('an agent that was turned off stays off after the next report, even if anot
   expect(await callMethod('account.providers')).toEqual({ providers: [off] })
 })
 
+test('turning an agent off leaves its other accounts on, even if the computer reports the change before it responds', async () => {
+  const managed = status('codex_tarn', { ...ready, enabled: true })
+  const { live } = computer.adapter
+  live.watchProviderStatuses()
+  live.setProviderStatuses([status('codex', ready), managed])
+  computer.link.respond('server.updateSettings', () => {
+    const providers = [status('codex', { ...ready, enabled: false }), managed]
+    computer.link.push('server.subscribeProviderStatuses', { providers })
+    return {}
+  })
+  await callMethod('account.setProviderEnabled', { provider: 'codex', enabled: false })
+  expect(live.providerStatuses).toMatchObject([{ enabled: false }, { enabled: true }])
+})
+
 test.each([
   [true, {}, true],
   [true, { enabled: false }, false],
