@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { activity, agentMessage, CHAT_START, sampleChat, userMessage } from '../testing/sampleChat'
+import { activity, agentMessage, CHAT_START, sampleChat, timeAt, userMessage } from '../testing/sampleChat'
 import { groupByTurn, MessageGrouper } from './turnGrouping'
 
 /** The content of each group, as "user message | replies and activities". */
@@ -115,6 +115,34 @@ test('after a message was lost on the computer, later replies still belong to th
   ])
   expect(groupByTurn(steered).map(({ skipped }) => skipped)).toEqual(['surely', 'surely', false, false])
 })
+
+test.each([
+  ['a minute', 60],
+  ['an hour', 3600],
+])(
+  'in a fork that ends with a message of the user, the next message gets its own reply after %s',
+  (_, sentAt) => {
+    const happened = [
+      userMessage(0, 'A'),
+      agentMessage(1, 'a'),
+      activity(2, 'turn.completed'),
+      userMessage(10, 'Copied'),
+      userMessage(sentAt, 'B'),
+      activity(sentAt + 1, 'turn.started', {}, other),
+      agentMessage(sentAt + 2, 'b', other),
+    ]
+    const fork = (count: number) => sampleChat(happened.slice(0, count), { createdAt: timeAt(30) })
+    const grouping = new MessageGrouper()
+    for (let count = 4; count < happened.length; count++) grouping.updateGroups(fork(count))
+    const groups = grouping.updateGroups(fork(happened.length))
+    expect(groups.map(({ user, assistant, skipped }) => [user?.text, assistant[0]?.text, skipped])).toEqual([
+      ['A', 'a', false],
+      ['Copied', undefined, false],
+      ['B', 'b', false],
+    ])
+    expect(groups).toEqual(groupByTurn(fork(happened.length)))
+  },
+)
 
 test('replies of an agent that takes minutes to start belong to their own messages', () => {
   const happened = [

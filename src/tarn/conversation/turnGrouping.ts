@@ -117,6 +117,8 @@ export class MessageGrouper {
   private indexByWork = new Map<string, number>()
   private tasks = new BackgroundTaskTracker()
   private lastEntry: TimelineEntry | null = null
+  /** When the thread was created. All messages of a fork that are older are copies from its original thread. */
+  private threadCreatedAt = 0
   /**
    * Objects that may be modified, because they were created after the groups were last returned. All others must be
    * copied first.
@@ -127,6 +129,7 @@ export class MessageGrouper {
     const messages = thread.messages ?? NO_MESSAGES
     const activities = thread.activities ?? NO_ACTIVITIES
     if (messages === this.messages && activities === this.activities) return this.visibleGroups
+    this.threadCreatedAt = parseIsoTime(thread.createdAt)
     if (!this.tryAddNewEntries(messages, activities)) this.regroupThread(messages, activities)
     this.messages = messages
     this.activities = activities
@@ -237,6 +240,7 @@ export class MessageGrouper {
     this.waitingIndexes = this.waitingIndexes.filter(
       waiting => !this.hiddenWakeUps.has(waiting) || (isBusyUnreported && waiting === first),
     )
+    if (!message.dispatchMode && sentAt >= this.threadCreatedAt) this.stopWaitingForCopiedMessages()
     if (msSinceLastEntry > MAX_TURN_START_MS && this.currentTurnId === this.endedTurnId)
       this.markMessagesAgentMaySkip()
     if (!message.dispatchMode) this.markMessagesAgentSkipped()
@@ -322,6 +326,14 @@ export class MessageGrouper {
       this.getMutableGroup(newestIndex).earlierWorkReportedAt = parseIsoTime(activity.createdAt)
     const isStart = kind === 'task.started' || (!TASK_ACTIVITY_KINDS.has(kind) && startIndex === undefined)
     if (work && isStart) this.indexByWork.set(work, index)
+  }
+
+  /** No turn of a fork answers the messages that were copied from its original thread. */
+  private stopWaitingForCopiedMessages(): void {
+    this.waitingIndexes = this.waitingIndexes.filter(index => {
+      const { startedAt, skipped } = this.groups[index]!
+      return startedAt >= this.threadCreatedAt || skipped
+    })
   }
 
   /**
