@@ -326,7 +326,10 @@ test('a fork ends with the chosen message, and contains the complete replies to 
   ]) {
     const fork = { threadId: randomUUID(), sourceThreadId: threadId, projectId, title, modelSelection }
     await phone.command('thread.fork.create', { ...fork, throughMessageId: expected.at(-1)!.id })
-    expect((await desktop.thread(fork.threadId))!.messages.slice(before)).toEqual(expected)
+    const copy = (await desktop.thread(fork.threadId))!
+    expect(copy.messages.slice(before)).toEqual(expected)
+    // A fork that ends with a message of the user contains none of the agent's work on that message.
+    expect(copy.activities.map(({ payload }) => payload.messageId)).not.toContain(expected.at(-1)!.id)
   }
 })
 

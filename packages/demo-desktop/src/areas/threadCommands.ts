@@ -410,7 +410,7 @@ function historyThrough(source: Thread, messageId: string): ChatHistory {
   const index = source.messages.findIndex(({ id }) => id === messageId)
   const last = source.messages[index]
   if (!last) throw new RequestError('This message is no longer there.', { code: 'NOT_FOUND' })
-  if (last.dispatchMode === 'queue') {
+  if (last.role === 'user') {
     const { messages, activities } = historyBefore(source, index)
     return { messages: [...messages, last], activities }
   }
