@@ -44,6 +44,22 @@ test('several replies of one Tarnbot that a restart interrupts are held as one',
   await desktop.close()
 })
 
+test('a Tarnbot replies with its current model, even if it has replied in the room before', async () => {
+  const { desktop, room, say } = await startRoom()
+  await say('@Ada, which model is this?')
+  await desktop.advance(60_000)
+  expect((await room()).lines.at(-1)?.text).not.toContain('gpt-new')
+  await desktop.request('projectAgent.configure', {
+    projectId: 'tarnbot-ada',
+    coordinatorModelSelection: { provider: 'codex', model: 'gpt-new' },
+    requestId: 'configure',
+  })
+  await say('@Ada, which model is this?')
+  await desktop.advance(60_000)
+  expect((await room()).lines.at(-1)?.text).toContain('gpt-new')
+  await desktop.close()
+})
+
 test.each([
   ['@Old Tom, how many ships?', '“how many ships?”'],
   ['@Old Tom，有多少船？', '“有多少船？”'],

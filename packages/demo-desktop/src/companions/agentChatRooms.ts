@@ -325,7 +325,9 @@ export class AgentChatRooms {
       isForEveryone: room.responder === 'everyone',
     })
     const { text, attachments } = line
-    this.agents.send(threadStore, { id: randomUUID(), text, attachments }, false, { script })
+    // The thread still has the model that the Tarnbot used when the thread was created.
+    const overrides = { modelSelection: agent.coordinatorModelSelection }
+    this.agents.send(threadStore, { id: randomUUID(), text, attachments }, false, { script, overrides })
     await this.agents.waitUntilIdle(threadId)
     const latestRoom = this.store.current.find(({ id }) => id === room.id)
     if (!latestRoom) return
