@@ -180,9 +180,9 @@ export class AgentTurn {
     return activity
   }
 
-  /** Reports a tool call in the format of the thread's agent. Only edits are real: they change the file. */
+  /** Reports a tool call in the format of the turn's agent. Only edits are real: they change the file. */
   async simulateToolCall(toolCall: ToolCall, simulatedDurationMs = 400): Promise<void> {
-    const { provider } = this.thread.modelSelection
+    const { provider } = this.modelSelection
     const report = formatToolCall(provider, randomUUID(), this.cwd, toolCall)
     this.addThreadActivity('tool.started', report.summary, report.started)
     await this.wait(simulatedDurationMs)
