@@ -205,6 +205,22 @@ test('an update changes only the settings that it contains, and applies to provi
   expect(used).toEqual(expect.arrayContaining([74, 90]))
 })
 
+test('usage limits get closer to their reset, and then start a new time window', async () => {
+  const other = await startDemoDesktop({ time: 'by hand' })
+  const readResets = async () => {
+    const [usage] = (await other.request('server.listProviderUsage', {})) as {
+      limits: { resetsAt: string }[]
+    }[]
+    return usage!.limits.map(({ resetsAt }) => Date.parse(resetsAt))
+  }
+  const [first, weekly] = await readResets()
+  await other.advance(3_600_000)
+  expect(await readResets()).toEqual([first, weekly])
+  await other.advance(2 * 3_600_000)
+  expect(await readResets()).toEqual([first! + 5 * 3_600_000, weekly])
+  await other.close()
+})
+
 test('other devices and unused pairing links can be revoked', async () => {
   const other = await TestPhone.pair(desktop)
   await desktop.newPairingLink()

@@ -6,10 +6,19 @@ import type { ApiEndpoints } from '../service/endpoints.ts'
 import { asJsonObjectOrEmpty, readOptionalTextField, readTextField } from '../service/fields.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 
+const MINUTES_BY_WINDOW = { '5h': 300, daily: 1440, weekly: 10_080 }
+
 export function providerEndpoints(
   settings: DesktopSettingsStore,
   clock: Clock,
 ): ApiEndpoints & { statuses(): unknown[] } {
+  const startedAt = clock.now()
+  const nextReset = (resetsInMinutes: number, windowMinutes: number) => {
+    const firstReset = startedAt + resetsInMinutes * 60_000
+    const windowMs = windowMinutes * 60_000
+    const resetCount = Math.floor((clock.now() - firstReset) / windowMs) + 1
+    return new Date(firstReset + resetCount * windowMs).toISOString()
+  }
   const isDisabled = ({ provider }: AgentProvider) =>
     asJsonObjectOrEmpty(asJsonObjectOrEmpty(settings.current.providers)[provider]).enabled === false
 
@@ -47,7 +56,6 @@ export function providerEndpoints(
   const usageReport = (instance: AgentProvider) => {
     const { provider, instanceId, readiness } = instance
     const { limits = [], ...report } = instance.usage ?? {}
-    const now = clock.now()
     return {
       provider,
       providerInstanceId: instanceId,
@@ -55,10 +63,10 @@ export function providerEndpoints(
       ...report,
       limits: limits.map(({ resetsInMinutes, ...limit }) => ({
         ...limit,
-        resetsAt: new Date(now + resetsInMinutes * 60_000).toISOString(),
+        resetsAt: nextReset(resetsInMinutes, MINUTES_BY_WINDOW[limit.windowId]),
       })),
       usageLines: [],
-      updatedAt: new Date(now).toISOString(),
+      updatedAt: new Date(clock.now()).toISOString(),
     }
   }
 

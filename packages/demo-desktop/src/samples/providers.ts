@@ -29,7 +29,13 @@ export interface AgentProvider {
     planName?: string
     status?: 'unsupported' | 'error'
     detail?: string
-    limits: { window: string; windowId: string; usedPercent: number; resetsInMinutes: number }[]
+    limits: {
+      window: string
+      windowId: '5h' | 'daily' | 'weekly'
+      usedPercent: number
+      /** Time from the start of the desktop until the first reset. */
+      resetsInMinutes: number
+    }[]
   }
 }
 
