@@ -152,6 +152,9 @@ test('replies of an agent that takes minutes to start belong to their own messag
     activity(261, 'turn.completed'),
   ]
   expect(groupsOf(...happened, agentMessage(300, 'b', other))).toEqual(['A | a turn.completed', 'B | b'])
+  // The clock of the phone was behind, so the first message seems older than the thread.
+  const late = sampleChat(happened, { createdAt: timeAt(2) })
+  expect(groupByTurn(late)).toEqual(groupByTurn(sampleChat(happened)))
 })
 
 test('a reply without a turn id answers its message', () => {

@@ -328,11 +328,14 @@ export class MessageGrouper {
     if (work && isStart) this.indexByWork.set(work, index)
   }
 
-  /** No turn of a fork answers the messages that were copied from its original thread. */
+  /**
+   * No turn of a fork answers the messages that were copied from its original thread. The first message of any other
+   * thread can also seem slightly older than the thread, because it has the time of the phone.
+   */
   private stopWaitingForCopiedMessages(): void {
     this.waitingIndexes = this.waitingIndexes.filter(index => {
       const { startedAt, skipped } = this.groups[index]!
-      return startedAt >= this.threadCreatedAt || skipped
+      return startedAt > this.threadCreatedAt - MAX_CLOCK_DIFFERENCE_MS || skipped
     })
   }
 
