@@ -76,6 +76,16 @@ describe('the parser', () => {
     ])
   })
 
+  it('tells tasks from settings that start with the same word', () => {
+    const names = ['Includes QA', 'Excludes legal at 10:30', 'Gantt review']
+    const settings = 'excludes 2024-01-01 10:30 %% or : later\nincludes 2024-01-06\n'
+    const tasks = names.map(name => `${name} :1d\n${name}: x, after b, 1d\n`)
+    const model = parseGantt(`gantt title Plan: Berlin\n${settings}${tasks.join('')}`, {})
+    expect(model.title).toBe('Plan: Berlin')
+    expect([...model.includes, ...model.excludes].slice(0, 3)).toEqual(['2024-01-06', '2024-01-01', '10:30'])
+    expect(model.tasks.map(({ task }) => task)).toEqual(names.flatMap(name => [`${name} `, name]))
+  })
+
   it.each([
     ['gantt\nTask A', "Expecting 'taskData', got 'NL'"],
     ['gantt\nTask A :', "Expecting 'taskData', got ':'"],

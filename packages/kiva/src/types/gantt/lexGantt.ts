@@ -92,6 +92,12 @@ const UNTIL_DATA = /(?:(?!%%|# )[^;\n])*[^\s,;][^\S\n]+:|(?<!\s)(?:(?!%%|# )[^,;
 const DATA_WITH_DATES =
   /(?<=[ \t]):(?! *\d[^,\n]*, *\d+[-/.:]\d)(?:[^,:\n]*,)*? *(?:after |\d+[-/.:]\d)[^,\n]*, *(?:until |\d+[-/.:]\d|\d+ *[a-z])[^,\n]*(?:\n|$)/iy
 
+/**
+ * The start of a task up to its colon, which has a space before or after it: "Includes QA :3d". The lists of days after
+ * "includes" and "excludes" contain no such colon.
+ */
+const NAME_AND_COLON = /(?:(?!%%)[^#;\n])*(?:[^\S\n]:|:[^\S\n])/y
+
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
 
@@ -167,8 +173,10 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     for (const { pattern, kind, mode } of KEYWORDS_BY_LETTER.get(letter) ?? []) {
       if ((mode === 'callbackName' || mode === 'click') && this.isTaskName(mode)) continue
       if ((kind === 'title' || kind === 'section') && this.isTaskWithDates()) continue
+      if ((kind === 'includes' || kind === 'excludes') && this.endOfMatch(NAME_AND_COLON) >= 0) continue
       const end = this.endOfMatch(pattern)
-      if (end >= 0)
+      // Only the first "gantt" is a keyword. Later ones are in names, such as "Gantt review".
+      if (end >= 0 && !(kind === 'gantt' && this.tokens.kinds.includes(kind)))
         return kind ? this.takeToken(kind, end, mode) : this.skipCharacters(end - this.position, mode)
     }
     return false
