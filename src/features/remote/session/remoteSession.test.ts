@@ -366,7 +366,7 @@ describe('the computer’s screen', () => {
     expect(session.snapshot().activeModifiers).toEqual([])
   })
 
-  test('Space and Backspace can be combined with modifier keys', async () => {
+  test('Space, Backspace and capital letters can be combined with modifier keys', async () => {
     await session.takeOver()
     tap(...LOG)
     session.handleLiveTextChange('\u200ba')
@@ -375,10 +375,16 @@ describe('the computer’s screen', () => {
     session.toggleModifier('alt')
     // Deletes the invisible character at the start of the empty field.
     session.handleLiveTextChange('')
-    await desktop.untilReceived('computer.input.key', 2)
+    session.toggleModifier('ctrl')
+    session.handleLiveTextChange(`${session.snapshot().liveTextValue}Z`)
+    session.toggleModifier('shift')
+    session.handleLiveTextChange(`${session.snapshot().liveTextValue}A`)
+    await desktop.untilReceived('computer.input.key', 4)
     expect(await desktop.receivedRequests('computer.input.key')).toMatchObject([
       { payload: { key: 'space', modifiers: ['meta'] } },
       { payload: { key: 'backspace', modifiers: ['alt'] } },
+      { payload: { key: 'z', modifiers: ['ctrl', 'shift'] } },
+      { payload: { key: 'a', modifiers: ['shift'] } },
     ])
   })
 

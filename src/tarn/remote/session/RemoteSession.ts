@@ -471,7 +471,7 @@ export class RemoteSession {
     const key = !isPasted && modifiers.length > 0 && pressedKey(textEdit)
     if (key) {
       this.resetLiveInput()
-      return this.enqueueKeyboardEvent({ kind: 'key', key, modifiers, sentAtMs })
+      return this.enqueueKeyboardEvent({ kind: 'key', ...withShiftForCapital(key, modifiers), sentAtMs })
     }
     return this.enqueueKeyboardEvent({ kind: 'text', ...textEdit, sentAtMs })
   }
@@ -703,6 +703,12 @@ function pressedKey({ backspaces, text }: RemoteTextEdit): string | null {
   if (backspaces > 0) return backspaces === 1 && !text ? 'backspace' : null
   if (text === ' ') return 'space'
   return /^[!-~]$/.test(text) ? text : null
+}
+
+/** A capital letter was typed with the Shift key of the phone's own keyboard, so the computer needs Shift, too. */
+function withShiftForCapital(key: string, modifiers: readonly ModifierKeyId[]) {
+  if (!/^[A-Z]$/.test(key)) return { key, modifiers }
+  return { key: key.toLowerCase(), modifiers: [...new Set([...modifiers, 'shift' as const])] }
 }
 
 const isKeyboardEvent = ({ kind }: Pick<RemoteInputEvent, 'kind'>) => kind === 'text' || kind === 'key'
