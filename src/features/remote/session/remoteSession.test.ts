@@ -614,6 +614,25 @@ describe('an agent’s browser', () => {
     expect(pressed!.payload).toMatchObject({ key: ' ', code: 'Space', keyCode: 32, modifiers: 2 })
   })
 
+  test('Shift reaches the page with a capital letter, which is typed unless Ctrl is pressed, too', async () => {
+    await session.takeOver()
+    await waitForReaction()
+    session.toggleModifier('shift')
+    session.handleLiveTextChange('\u200ba')
+    session.toggleModifier('ctrl')
+    session.handleLiveTextChange(`${session.snapshot().liveTextValue}Z`)
+    await desktop.untilReceived('serverBrowser.key', 4)
+    const pressed = await desktop.receivedRequests('serverBrowser.key')
+    const a = { key: 'A', code: 'KeyA', keyCode: 65, modifiers: 8 }
+    const z = { key: 'Z', code: 'KeyZ', keyCode: 90, modifiers: 10 }
+    expect(pressed.map(({ payload }) => payload)).toEqual([
+      { ...a, action: 'down', text: 'A' },
+      { ...a, action: 'up' },
+      { ...z, action: 'down' },
+      { ...z, action: 'up' },
+    ])
+  })
+
   test('accepts input right after only the fragment of the URL has changed, as on a map that stores its position there', async () => {
     await session.takeOver()
     await waitForReaction()

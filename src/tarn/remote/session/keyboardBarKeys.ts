@@ -42,12 +42,15 @@ const DOM_KEYS = new Map<string, { key: string; code?: string; keyCode: number }
 
 /**
  * Returns the fields that a browser's keyboard events have. `keyName` is the name of a key, such as "escape", or a
- * character.
+ * character. With Shift, the `key` of a letter is its capital.
  */
-export function domKeyboardEventFields(keyName: string): { key: string; code: string; keyCode: number } {
+export function domKeyboardEventFields(
+  keyName: string,
+  isShiftPressed: boolean,
+): { key: string; code: string; keyCode: number } {
   const domKey = DOM_KEYS.get(keyName)
   if (domKey) return { code: domKey.key, ...domKey }
   const upper = keyName.toUpperCase()
   const code = /^[A-Z]$/.test(upper) ? `Key${upper}` : /^\d$/.test(keyName) ? `Digit${keyName}` : ''
-  return { key: keyName, code, keyCode: code ? upper.charCodeAt(0) : 0 }
+  return { key: isShiftPressed ? upper : keyName, code, keyCode: code ? upper.charCodeAt(0) : 0 }
 }

@@ -206,8 +206,11 @@ export class RemoteBrowserScreen implements RemoteScreen {
   }
 
   private pressKey(name: string, modifiers: readonly ModifierKeyId[] = []): void {
-    const pressed = { ...domKeyboardEventFields(name), modifiers: browserModifierMask(modifiers) }
-    this.stream.sendKey({ action: 'down', ...pressed })
+    const fields = domKeyboardEventFields(name, modifiers.includes('shift'))
+    const pressed = { ...fields, modifiers: browserModifierMask(modifiers) }
+    // Together with Ctrl, Alt or Meta, a key types no character.
+    const isTyped = fields.key.length === 1 && modifiers.every(each => each === 'shift')
+    this.stream.sendKey({ action: 'down', ...pressed, ...(isTyped && { text: fields.key }) })
     this.stream.sendKey({ action: 'up', ...pressed })
   }
 
