@@ -93,10 +93,11 @@ const DATA_WITH_DATES =
   /(?<=[ \t]):(?! *\d[^,\n]*, *\d+[-/.:]\d)(?:[^,:\n]*,)*? *(?:after |\d+[-/.:]\d)[^,\n]*, *(?:until |\d+[-/.:]\d|\d+ *[a-z])[^,\n]*(?:\n|$)/iy
 
 /**
- * The start of a task up to its colon, which has a space before or after it: "Includes QA :3d". The lists of days after
- * "includes" and "excludes" contain no such colon.
+ * The start of a task up to its colon, which has a space before or after it: "Includes QA :3d". If a day or the colon
+ * follows the first word, the line is a setting with a remark: "excludes weekends // note: closed".
  */
-const NAME_AND_COLON = /(?:(?!%%)[^#;\n])*(?:[^\S\n]:|:[^\S\n])/y
+const NAME_AND_COLON =
+  /\w+\b(?!\s+(?::|weekends\b|(?:mon|tues|wednes|thurs|fri|satur|sun)day\b|\d+[-/.]\d))(?:(?!%%)[^#;\n])*(?:[^\S\n]:|:[^\S\n])/iy
 
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
