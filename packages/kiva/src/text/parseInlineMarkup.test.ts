@@ -49,6 +49,10 @@ it.each([
   'snake_case_name',
   '_id of user_id',
   '__init__() runs',
+  '__init__',
+  '`__eq__` and `__hash__`',
+  'if __name__ == "__main__"',
+  '定义__init__方法',
   // Paths
   'cp src/*.ts to lib/*.js',
   'src/*Test.ts, lib/*Test.ts',
@@ -94,6 +98,8 @@ it.each([
   ['**C++**语言', '{bold: C++}语言'],
   ['这是__重点__和___要点___', '这是{bold: 重点}和{bold italic: 要点}'],
   ['，_重点_是', '，{italic: 重点}是'],
+  ['__Note__: __read only__, __42__', '{bold: Note}: {bold: read only}, {bold: 42}'],
+  ['**__init__**: *__new__*', '{bold: __init__}: {italic: __new__}'],
   // HTML
   ['<b>Run</b> <code>npm test</code>, H<sub>2</sub>O', '{bold: Run} {code: npm test}, H{subscript: 2}O'],
   ['<b>Total<br/>5*60</b>', '{bold: Total}\n{bold: 5*60}'],
@@ -105,6 +111,9 @@ it.each([
   ['**<title>** of <a href="x">it</a>', '{bold: <title>} of it'],
 ])('shows the markup in %s', (label, shown) => expect(shownText(label)).toBe(shown))
 
-it.each(['*a ', 'a* ', '*a **b _c ', '<b', '<title> '])('reads a long text of %j quickly', part => {
-  expect(cpuTime(() => shownText(part.repeat(100_000)))).toBeLessThan(2000)
-})
+it.each(['__a_', '**__a', '*a ', 'a* ', '*a **b _c ', '<b', '<title> '])(
+  'reads a long text of %j quickly',
+  part => {
+    expect(cpuTime(() => shownText(part.repeat(100_000)))).toBeLessThan(2000)
+  },
+)

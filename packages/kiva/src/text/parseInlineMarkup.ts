@@ -191,6 +191,14 @@ const NEVER_CLOSES = [
 ]
 
 /**
+ * Matches Python names such as "__init__", which are more common in diagrams than lower-case words in bold underscores.
+ * "__Note__", "__read only__" and "__重点__" are bold.
+ */
+const PYTHON_NAME = '__[a-z][a-z\\d]*(?:_[a-z\\d]+)*__(?!_)'
+/** Matches HTML tags, Python names and emphasis marks, also those directly before a name, as in "**__init__**". */
+const TAG_NAME_OR_MARKS = new RegExp(`</?[a-zA-Z][^<>]*>|${PYTHON_NAME}|\\*+(?=${PYTHON_NAME})|[*_]+`, 'g')
+
+/**
  * Returns the positions of the asterisks and underscores that start or end an emphasis. All others are text, such as
  * those in calculations, code and paths.
  */
@@ -198,8 +206,8 @@ function findEmphasisMarks(text: string): Set<number> {
   const found = new Set<number>()
   /** The last opening mark of each kind, such as "**". */
   const openMarks = new Map<string, number>()
-  for (const { 0: signs, index } of text.matchAll(/<\/?[a-z][^<>]*>|[*_]+/gi)) {
-    // Skip HTML tags, and also blanks and hidden texts, as in "____年____月" and "138****5678".
+  for (const { 0: signs, index } of text.matchAll(TAG_NAME_OR_MARKS)) {
+    // Skip HTML tags and Python names, and also blanks and hidden texts, as in "____年____月" and "138****5678".
     if (signs.length > 3) continue
     const end = index + signs.length
     const place = (text[index - 1] ?? ' ') + signs + (text.slice(end, end + 2) || ' ')
