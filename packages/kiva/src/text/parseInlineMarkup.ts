@@ -42,6 +42,7 @@ const HTML_TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
 const EACH_HTML_TAG = new RegExp(HTML_TAG, 'gi')
 /** HTML tags that don't need a closing tag. */
 const TAGS_WITHOUT_END = new Set(splitWords('br hr li p wbr'))
+const LINE_BREAK_OR_IMAGE = /^<(?:w?br\b|img\s+\w)/i
 /**
  * Style tags that are markup even if their closing tag was forgotten. Others are placeholders then, such as "<code>".
  */
@@ -94,7 +95,7 @@ export function encodeUnclosedTags(label: string): string {
     const name = writtenName.toLowerCase()
     const count = closingTags.get(name) ?? 0
     if (slash) closingTags.set(name, count + 1)
-    else if (tag.endsWith('/>') || TAGS_WITHOUT_END.has(name)) continue
+    else if ((tag.endsWith('/>') || TAGS_WITHOUT_END.has(name)) && !isTextAtEnd(tag, label, index)) continue
     else if (count > 0) closingTags.set(name, count - 1)
     else if (!isUnclosedMarkup(tag, label, index)) {
       partsFromEnd.push(label.slice(index + 1, end))
@@ -107,10 +108,17 @@ export function encodeUnclosedTags(label: string): string {
 function isUnclosedMarkup(tag: string, label: string, index: number): boolean {
   // The "n" of a line break, as in "Total\n<b>Note", isn't a word.
   if (/(?<!\\)[\w)\]/=]$/.test(label.slice(Math.max(0, index - 2), index))) return false
+  return (HAS_ATTRIBUTE.test(tag) || OFTEN_UNCLOSED_TAG.test(tag)) && !isTextAtEnd(tag, label, index)
+}
+
+/**
+ * At the end of a label, a tag can't style anything. It is text, as in "from <a> to <b>" and "append <li>", but not if
+ * it directly follows a word or repeats an earlier tag, as in "User<hr>" and "One <p> two <p>".
+ */
+function isTextAtEnd(tag: string, label: string, index: number): boolean {
   const end = index + tag.length
-  // At the end of a label, a tag can't style anything, as in "from <a> to <b>".
-  const isAtEnd = /^[^\p{L}\p{N}]{0,2}$/u.test(label.slice(end, end + 3))
-  return HAS_ATTRIBUTE.test(tag) || (OFTEN_UNCLOSED_TAG.test(tag) && !isAtEnd)
+  if (LINE_BREAK_OR_IMAGE.test(tag) || !/^[^\p{L}\p{N}]{0,2}$/u.test(label.slice(end, end + 3))) return false
+  return !/(?:(?<!\\)[\w)]|<\/\w+>)$/.test(label.slice(0, index)) && label.indexOf(tag) === index
 }
 
 export function parseInlineMarkup(
