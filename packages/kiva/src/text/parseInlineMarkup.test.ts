@@ -77,6 +77,8 @@ it.each([
   // Web pages
   '<li>',
   "<div id='root'>",
+  "<div id='root'></div>",
+  '<ul><li></li></ul>',
   "Mount into <div id='root'>",
   'append <li>',
   'Render <ul><li>',

@@ -42,7 +42,8 @@ const HTML_TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
 const EACH_HTML_TAG = new RegExp(HTML_TAG, 'gi')
 /** HTML tags that don't need a closing tag. */
 const TAGS_WITHOUT_END = new Set(splitWords('br hr li p wbr'))
-const LINE_BREAK_OR_IMAGE = /^<(?:w?br\b|img\s+\w)/i
+/** These tags are never shown as text, even if the label contains nothing else. */
+const LINE_BREAK_OR_IMAGE = /<(?:w?br\b|img\s+\w)/i
 /**
  * Style tags that are markup even if their closing tag was forgotten. Others are placeholders then, such as "<code>".
  */
@@ -86,6 +87,9 @@ export interface InlineMarkupOptions {
  */
 export function encodeUnclosedTags(label: string): string {
   if (!label.includes('<')) return label
+  // Without any text, the label would be empty, as for "<div id='root'></div>".
+  if (!LINE_BREAK_OR_IMAGE.test(label) && !label.replace(EACH_HTML_TAG, '').trim())
+    return label.replaceAll('<', '&lt;')
   /** Number of closing tags after the current position that have no opening tag yet. */
   const closingTags = new Map<string, number>()
   const partsFromEnd: string[] = []
