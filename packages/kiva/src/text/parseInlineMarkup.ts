@@ -40,13 +40,9 @@ const CAPITALIZED_NAME = /^[A-Z][a-z]/
 
 const HTML_TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
 const EACH_HTML_TAG = new RegExp(HTML_TAG, 'gi')
-/** HTML tags that don't need a closing tag. */
-const TAGS_WITHOUT_END = new Set(splitWords('br hr li p wbr'))
-/** These tags are never shown as text, even if the label contains nothing else. */
-const LINE_BREAK_OR_IMAGE = /<(?:w?br\b|img\s+\w)/i
-/**
- * Style tags that are markup even if their closing tag was forgotten. Others are placeholders then, such as "<code>".
- */
+/** Line breaks, images, icons and colors are never shown as text. */
+const ALWAYS_MARKUP = /<(?:w?br\b|(?:font|i|img|span)\s+[\w-]+=[^=])/i
+/** Tags that are markup even if their closing tag is missing. Others are placeholders then, such as "<code>". */
 const OFTEN_UNCLOSED_TAG = /^<(?:b|big|em|i|small|strong|u)>$/i
 const HAS_ATTRIBUTE = /\s[\w-]+=[^=]/
 const ICON_NAME = /fa[bklrs]?:fa-[\w-]+/g
@@ -87,8 +83,8 @@ export interface InlineMarkupOptions {
  */
 export function encodeUnclosedTags(label: string): string {
   if (!label.includes('<')) return label
-  // Without any text, the label would be empty, as for "<div id='root'></div>".
-  if (!LINE_BREAK_OR_IMAGE.test(label) && !label.replace(EACH_HTML_TAG, '').trim())
+  // Without any text, the label would be empty, as for "<div id='root'></div>" and "<hr>".
+  if (!ALWAYS_MARKUP.test(label) && !label.replace(EACH_HTML_TAG, '').trim())
     return label.replaceAll('<', '&lt;')
   /** Number of closing tags after the current position that have no opening tag yet. */
   const closingTags = new Map<string, number>()
@@ -99,9 +95,8 @@ export function encodeUnclosedTags(label: string): string {
     const name = writtenName.toLowerCase()
     const count = closingTags.get(name) ?? 0
     if (slash) closingTags.set(name, count + 1)
-    else if ((tag.endsWith('/>') || TAGS_WITHOUT_END.has(name)) && !isTextAtEnd(tag, label, index)) continue
     else if (count > 0) closingTags.set(name, count - 1)
-    else if (!isUnclosedMarkup(tag, label, index)) {
+    else if (!isUnclosedMarkup(tag, name, label, index)) {
       partsFromEnd.push(label.slice(index + 1, end))
       end = index
     }
@@ -109,20 +104,15 @@ export function encodeUnclosedTags(label: string): string {
   return [...partsFromEnd, label.slice(0, end)].reverse().join('&lt;')
 }
 
-function isUnclosedMarkup(tag: string, label: string, index: number): boolean {
-  // The "n" of a line break, as in "Total\n<b>Note", isn't a word.
-  if (/(?<!\\)[\w)\]/=]$/.test(label.slice(Math.max(0, index - 2), index))) return false
-  return (HAS_ATTRIBUTE.test(tag) || OFTEN_UNCLOSED_TAG.test(tag)) && !isTextAtEnd(tag, label, index)
-}
-
-/**
- * At the end of a label, a tag can't style anything. It is text, as in "from <a> to <b>" and "append <li>", but not if
- * it directly follows a word or repeats an earlier tag, as in "User<hr>" and "One <p> two <p>".
- */
-function isTextAtEnd(tag: string, label: string, index: number): boolean {
+function isUnclosedMarkup(tag: string, name: string, label: string, index: number): boolean {
+  if (name === 'hr' || ALWAYS_MARKUP.test(tag)) return true
+  // At the end of a label, a tag can't style anything, as in "from <a> to <b>" and "append <li>".
   const end = index + tag.length
-  if (LINE_BREAK_OR_IMAGE.test(tag) || !/^[^\p{L}\p{N}]{0,2}$/u.test(label.slice(end, end + 3))) return false
-  return !/(?:(?<!\\)[\w)]|<\/\w+>)$/.test(label.slice(0, index)) && label.indexOf(tag) === index
+  if (/^[\p{P}\s`]{0,2}$/u.test(label.slice(end, end + 3))) return false
+  if (name === 'li' || name === 'p') return true
+  // Directly after a word, it is code. The "n" of a line break, as in "Total\n<b>Note", isn't a word.
+  if (/(?<!\\)[\w)\]/=]$/.test(label.slice(Math.max(0, index - 2), index))) return false
+  return HAS_ATTRIBUTE.test(tag) || OFTEN_UNCLOSED_TAG.test(tag)
 }
 
 export function parseInlineMarkup(
