@@ -81,6 +81,9 @@ export function encodeBackslashesInPaths(label: string): string {
   return label.replace(WINDOWS_PATH, path => path.replace(BACKSLASH_BEFORE_NAME, '&#92;'))
 }
 
+/** Matches HTML icons such as "<i class='fa fa-user'></i>", which mean the same as "fa:fa-user". */
+const HTML_ICON = /<i class=["'](fa[bklrs]?) (fa-[\w-]+)["' ][^<>]*><\/i>/g
+
 /** Returns "database" for the label "fa:fa-database" if the icon doesn't exist. The label would be empty otherwise. */
 function showLoneIconName(label: string): string {
   const [icon, name] = /^fa[bklrs]?:fa-([\w-]+)$/.exec(label) ?? []
@@ -99,7 +102,8 @@ function layoutMarkup(
   maxWidth: number,
 ): LabelBlock {
   const dedented = options.markdown ? dedentText(text.replace(/\r\n?/g, '\n')) : text
-  const source = showLoneIconName(encodeUnclosedTags(encodeBackslashesInPaths(dedented.trim())))
+  const withIconNames = dedented.trim().replace(HTML_ICON, '$1:$2')
+  const source = showLoneIconName(encodeUnclosedTags(encodeBackslashesInPaths(withIconNames)))
   const markupState = { style: options.base, shifts: [] }
   const output: WrappedLines = { lines: [], widths: [] }
   for (const piece of source.replace(END_OF_TABLE_CELL, ' ').split(/<[bB][rR]\s*\/?>|\\n|\n/)) {

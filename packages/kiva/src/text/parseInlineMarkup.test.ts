@@ -128,6 +128,8 @@ it.each([
   ["Up: <span style='color:green'>✓", 'Up: ✓'],
   ['<b>User</b> <hr/>', '{bold: User}'],
   ['Title<br/><hr>', 'Title\n'],
+  ["<i class='fa fa-user'></i> User", 'User'],
+  ["<i class='fas fa-user fa-2x'></i>", 'user'],
   ["User <i class='bi bi-person'>", 'User '],
   ["<i class='bi bi-person'></i>", ''],
   ['<b>a **b** c</b>', '{bold: a b c}'],
