@@ -245,6 +245,20 @@ it.each<[name: string, ends: Ends[], at: number, points: string]>([
   expect(drawnPoints.join(' ')).toBe(points)
 })
 
+it('a line first bends past a label, and then enters the rank of the label', () => {
+  const ends: Ends[] = [
+    [0, 1],
+    [2, 3],
+    [2, 1],
+    [0, 3, 'label'],
+    [2, 3, 'label'],
+  ]
+  const { links } = drawBoxes(0, [-1, -1, -1, -1], ends)
+  const { labelX, labelY, labelH } = links[3]!
+  const [startX, , , bendX, bendY] = links[2]!.route
+  expect([startX! > labelX, bendX! < labelX, bendY]).toEqual([true, true, labelY - labelH / 2])
+})
+
 type Box = Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>
 
 function areApart(a: Box, b: Box): boolean {

@@ -57,8 +57,8 @@ export function computeStraightEdgePoints(
   })
 }
 
-/** The height that remains for a curve between the markers at its ends. */
-const heightWithoutMarkers = (height: number) => Math.max(height / 2, height - 24)
+/** The height that remains for a curve if it has markers at both ends, or at as many ends as given. */
+const heightWithoutMarkers = (height: number, markers = 2) => Math.max(height / 2, height - 12 * markers)
 
 /**
  * Returns a function for a curve that travels `distance` sideways within `height`. It converts the curve parameter,
@@ -73,8 +73,9 @@ function createCurveDepth(distance: number, height: number): (t: number) => numb
 }
 
 /** Returns how far below its start a curve is, at least, after the fraction `xRatio` of its width. */
-export function graphEdgeCurveYAt(xRatio: number, width: number, height: number): number {
-  return createCurveDepth(width, heightWithoutMarkers(height))(0.5 - Math.sin(Math.asin(1 - 2 * xRatio) / 3))
+export function graphEdgeCurveYAt(xRatio: number, width: number, height: number, markers = 2): number {
+  const depthAt = createCurveDepth(width, heightWithoutMarkers(height, markers))
+  return depthAt(0.5 - Math.sin(Math.asin(1 - 2 * xRatio) / 3))
 }
 
 /**

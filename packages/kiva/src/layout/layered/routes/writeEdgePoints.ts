@@ -37,6 +37,8 @@ const BEND_LENGTH = 40
 const MAX_BENT_EXIT_DISTANCE = 40
 /** A line that passes a box more closely than this seems to end at the box. */
 const BOX_CLEARANCE = 4
+/** The width of a label's vertex includes this much free space on each side. */
+const LABEL_PADDING = 6
 
 export function writeEdgePoints(
   positionedGraph: PositionedGraph,
@@ -46,12 +48,15 @@ export function writeEdgePoints(
   const { chains, xs, bands, straightened, tracks, graph } = positionedGraph
   const hasBoxes = new Uint8Array(bands.top.length)
   for (const vertex of vertices) hasBoxes[vertex.rank] = 1
+  /** The vertices on whose ranks the current edge may bend, and the index of the first of their two points. */
+  let earlyBends: [dummy: number, at: number][] = []
   const addDummyPoints = (points: number[], dummy: number) => {
     const rank = graph.RANK[dummy]!
     const top = bands.top[rank]!
     const height = bands.bottom[rank]! - top
     // On a rank that contains labels but no boxes, a curve may begin to bend before it has left the rank.
     const inset = positionedGraph.curved && graph.KIND[dummy] === 1 && !hasBoxes[rank] ? height / 4 : 0
+    if (inset > 0 && !positionedGraph.straight) earlyBends.push([dummy, points.length])
     points.push(xs[dummy]!, top + inset)
     if (height > 0) points.push(xs[dummy]!, top + height - inset)
   }
@@ -61,6 +66,7 @@ export function writeEdgePoints(
     const { tail, head, tailDx, headDx, reversed } = edge
     const above = vertices[reversed ? head : tail]!
     const below = vertices[reversed ? tail : head]!
+    earlyBends = []
     const points = [above.x + (reversed ? headDx : tailDx), above.y + above.h / 2]
     const firstRun = tracks ? tracks.runs.start[e]! : 0
     const endRun = tracks ? tracks.runs.start[e + 1]! : 0
@@ -76,6 +82,12 @@ export function writeEdgePoints(
       }
     }
     points.push(below.x + (reversed ? tailDx : headDx), below.y - below.h / 2)
+    for (const [dummy, at] of earlyBends) {
+      if (hitsLabel(positionedGraph, dummy, points, at, at - 2))
+        points[at + 1] = bands.top[graph.RANK[dummy]!]!
+      if (hitsLabel(positionedGraph, dummy, points, at + 2, at + 4))
+        points[at + 3] = bands.bottom[graph.RANK[dummy]!]!
+    }
     const last = points.length - 2
     if (mustLeaveRankStraight(positionedGraph, vertices, reversed ? tail : head, points, last, last - 2))
       points.splice(last, 0, points[last]!, bands.top[below.rank]!)
@@ -131,6 +143,35 @@ function hitsNeighbor(
     const reach = other.h / 2 + (toY > y ? other.y - y : y - other.y) - h / 2 + BOX_CLEARANCE
     const depth = straight ? part * height : graphEdgeCurveYAt(Math.max(0, part), distance, height)
     if (reach > BOX_CLEARANCE && depth < reach) return true
+  }
+  return false
+}
+
+/**
+ * Whether a curve that begins to bend on a rank of labels would run behind a label there. `at` and `next` are the
+ * indices in `points` of both ends of the curve.
+ */
+function hitsLabel(
+  { graph: { KIND, RANK, W, order, pos, layerStart }, xs, bands }: PositionedGraph,
+  dummy: number,
+  points: readonly number[],
+  at: number,
+  next: number,
+): boolean {
+  const rank = RANK[dummy]!
+  const [x, y, toX, toY] = [points[at]!, points[at + 1]!, points[next]!, points[next + 1]!]
+  const distance = Math.abs(toX - x)
+  const depthOfLabels = Math.abs((next > at ? bands.bottom[rank]! : bands.top[rank]!) - y)
+  const markers = next === 0 || next === points.length - 2 ? 1 : 0
+  const step = toX < x ? -1 : 1
+  const first = layerStart[rank]! + pos[dummy]! + step
+  for (let index = first; index >= layerStart[rank]! && index < layerStart[rank + 1]!; index += step) {
+    const other = order[index]!
+    const part = (Math.abs(xs[other]! - x) - W[other]! / 2 + LABEL_PADDING) / distance
+    if (part >= 1) return false
+    if (graphEdgeCurveYAt(Math.max(0, part), distance, Math.abs(toY - y), markers) >= depthOfLabels)
+      return false
+    if (KIND[other] === 2) return true
   }
   return false
 }
