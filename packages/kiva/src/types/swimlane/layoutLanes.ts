@@ -67,6 +67,10 @@ function runLanePasses(graph: SwimlaneGraph, options: LayoutOptions): LanePassRe
     if (hasSameFlags(routed, given.routed) && hasSameFlags(result.margins, given.margins)) break
     pass = runPass({ routed, margins: result.margins })
   }
+  // A new route in the padding of a lane needs more padding than the last pass reserved.
+  const { given, result } = pass
+  if (result.margins.some((flag, lane) => flag && !given.margins[lane]))
+    pass = runPass({ ...given, margins: result.margins.map((flag, lane) => flag || given.margins[lane]!) })
   if (pass.given.routed.some((flag, edge) => flag && !pass.result.routed[edge]))
     pass = runPass(nothingRerouted)
   return pass.result

@@ -135,6 +135,17 @@ it('on a phone, no edge runs along the border between two lanes', () => {
   expect(onBorder.map(({ id }) => id)).toEqual([])
 })
 
+it('on a phone, an edge that leads back has enough space for its arrowhead', () => {
+  const lanes = ['Dev\na[Write code] --> b[Open PR]', 'CI\nc[Run tests] --> d{Pass?}', 'Ops\ne[Deploy]']
+  const edges = ['b --> c', 'd -->|no| a', 'd -->|yes| e']
+  const text = ['swimlane-beta TD', ...lanes.map(lane => `subgraph ${lane}\nend`), ...edges].join('\n')
+  const { svg } = render(text, { measurer: fallbackMeasurer, maxWidth: 358 })
+  const [, path, tip] = /data-id="L_d_a_0"><path d="([^"]*)"\/><path[^>]* d="M([\d.]+)/.exec(svg)!
+  const points = parsePathData(path!)
+  const verticalPartX = points.find((x, at) => at % 2 === 0 && x === points[at + 2])!
+  expect(Math.abs(verticalPartX - Number(tip))).toBeGreaterThan(8)
+})
+
 it('the title of a group in a lane is next to an edge that leaves the group at the top', () => {
   const bank = ['subgraph Bank', 'subgraph Checks', 'b --> c', 'end', 'end']
   const svg = render(['swimlane-beta LR', 'subgraph Shop', 'a', 'end', ...bank, 'b --> a'].join('\n'), {
