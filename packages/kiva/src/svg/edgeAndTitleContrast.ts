@@ -171,7 +171,26 @@ export function placeClusterTitleX(
       bestGap = gap
     }
   }
-  return best
+  return findTitleXBetweenEdges(points, left, right, titleWidth) ?? best
+}
+
+/**
+ * Returns the middle of the widest gap between two of the points at which edges cross the upper border of a group.
+ * Returns undefined if the title doesn't fit there.
+ */
+export function findTitleXBetweenEdges(
+  points: readonly number[],
+  left: number,
+  right: number,
+  titleWidth: number,
+): number | undefined {
+  const crossings = points.filter(point => point > left && point < right).sort((a, b) => a - b)
+  let [widest, middle] = [titleWidth + 2 * MIN_TITLE_GAP, undefined as number | undefined]
+  for (let at = 1; at < crossings.length; at++) {
+    const gap = crossings[at]! - crossings[at - 1]!
+    if (gap >= widest) [widest, middle] = [gap, crossings[at]! - gap / 2]
+  }
+  return middle
 }
 
 const MAX_SHADE_DEPTH = 8

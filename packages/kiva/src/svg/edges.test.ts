@@ -134,7 +134,8 @@ describe('filled groups', () => {
     const group = { x: 100, y: 50, w: 200, h: 100 }
     const titleX = (...xs: number[]) => placeClusterTitleX(group, 40, new Map([[0, xs]]), 20)
     expect(placeClusterTitleX(group, 40, new Map(), 20)).toBe(34)
-    expect([titleX(34), titleX(34, 100), titleX(34, 100, 166)]).toEqual([100, 166, 34])
+    expect([titleX(34), titleX(34, 100)]).toEqual([100, 166])
+    expect([titleX(34, 50, 100, 166), titleX(34, 67, 100, 133, 166)]).toEqual([133, 34])
     const nodes = [newLayoutNode(1, 1), { ...newLayoutNode(1, 1), parent: 0 }]
     const label = { lines: [], widths: [], width: 0, height: 0, size: 16, lineHeight: 24 }
     expect(writeClusterTitle(label, 0, 0, '', 'a', nodes, 1)).toBe(

@@ -89,14 +89,20 @@ describe('the title of a composite state', () => {
     ['in the middle if no transition crosses the border', [], 200],
     ['next to a transition in the middle', [200], 136],
     ['at the right if transitions cross the other positions', [130, 200], 264],
-    ['where it has the most space', [120, 200, 270], 136],
+    ['between two transitions if they cross all other positions', [120, 200, 270], 160],
+    ['where it has the most space if it fits nowhere', [120, 155, 200, 245, 270], 136],
   ])('is %s', (_, points, x) => {
     const rows = new Map([[100, points]])
     expect(placeStateTitleX({ x: 200, y: 150, w: 200, h: 100 }, 40, rows)).toBe(x)
   })
 
   it('has a halo if transitions cross it everywhere', () => {
-    const svg = svgOf('state S {', 'A', '}', ...'BCDEFGHIJKLMN'.split('').map(from => `${from} --> A`))
+    const svg = svgOf(
+      'state "Long" as S {',
+      'A',
+      '}',
+      ...'BCDEFGHIJKLMN'.split('').map(from => `${from} --> A`),
+    )
     expect(svg).toMatch(/<g class="kiva-cluster-title" data-id="S"><text fill="none" stroke=/)
   })
 })

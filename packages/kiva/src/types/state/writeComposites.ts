@@ -5,7 +5,7 @@ import type { LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/layoutGeometry.ts'
 import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
-import { writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
+import { findTitleXBetweenEdges, writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
 import {
   hasFillDeclaration,
   inkFillAttr,
@@ -75,7 +75,7 @@ export function placeStateTitleX(
     if (gap >= MIN_TITLE_GAP) return candidate
     if (gap > bestGap + 0.5) [best, bestGap] = [candidate, gap]
   }
-  return best
+  return findTitleXBetweenEdges(crossingXs, left, right, titleWidth) ?? best
 }
 
 /** Draws lines between regions that form a row or a column. In any other arrangement, each region gets a border. */
