@@ -140,7 +140,10 @@ it('relationships of a group are separate from those of the entities inside it',
 it('a relationship that runs far sideways is horizontal there, so that it crosses others clearly', () => {
   const shop = ['Customer Order', 'Customer Address', 'Order Item', 'Product Item', 'Category Product']
   const more = ['Order Payment', 'Order Address', 'Customer Review', 'Product Review']
-  const { edges } = layoutOf(...[...shop, ...more].map(pair => `${pair.replace(' ', ' ||--o{ ')} : has`))
+  const crossing = ['Customer Item', 'Order Review']
+  const { edges } = layoutOf(
+    ...[...shop, ...more, ...crossing].map(pair => `${pair.replace(' ', ' ||--o{ ')} : has`),
+  )
   const slopes = edges.flatMap(({ link: { route } }) =>
     route.flatMap((x, at) => {
       if (at % 3 > 0 || at + 3 >= route.length || Math.abs(route[at + 3]! - x) < 100) return []

@@ -161,7 +161,7 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     ],
   ],
   [
-    'a graph that needs swaps of neighbors',
+    'a graph for which the first passes leave a crossing',
     {
       rows: [[0, 1, 2, 3], [4, 5, 6], [7]],
       segments: [
@@ -178,8 +178,8 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
         [4, 7],
       ],
     },
-    [1, 4],
-    [[0, 3, 1, 2], [5, 4, 6], [7]],
+    [0, 4],
+    [[1, 2, 3, 0], [4, 6, 5], [7]],
   ],
   [
     'a group whose members are apart',
@@ -208,6 +208,27 @@ it('a pinned vertex stays at its end of the rank, even if that causes crossings'
   })
   improve(graph, [0, 0, 0, 0, 0, 1])
   expect(verticesByRank(graph)[1]!.at(-1)).toBe(5)
+})
+
+it('swaps neighbors if that removes a crossing', () => {
+  const rows = [[0, 1, 2, 3], [4, 5, 6], [7]]
+  const upper = [
+    [0, 5],
+    [2, 6],
+    [3, 6],
+    [1, 4],
+    [1, 6],
+    [0, 5],
+    [3, 5],
+  ] as const
+  const lower = [
+    [5, 7],
+    [5, 7],
+    [5, 7],
+    [4, 7],
+  ] as const
+  const graph = createLayerGraph({ rows, segments: [...upper, ...lower] })
+  expect(improve(graph, [0, 0, 0, 0, 0, 0, 0, 1])).toEqual([1, 4])
 })
 
 it('a fixed rank is never reordered', () => {

@@ -4,6 +4,10 @@ import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import { maxVerticesPerRank } from './edgeCrossingCounter.ts'
 import { MAX_SMALL_GRAPH_VERTICES, VertexOrderOptimizer } from './vertexOrderOptimizer.ts'
 
+/** Larger graphs aren't sorted again from random initial orders, because this would take too long. */
+const MAX_VERTICES_FOR_SHUFFLING = 80
+const MAX_SHUFFLES = 4
+
 /** Writes the new order into the graph. Returns the number of crossings in the new order and in the original one. */
 export function minimizeCrossings(
   graph: LayerGraph,
@@ -24,6 +28,17 @@ export function minimizeCrossings(
     const fewer = second.crossings - best.crossings || second.inversions - best.inversions
     if (fewer < 0) best = second
   }
+  // The sweeps reverse either all vertices with equal keys or none, so they may miss an order without crossings. If edges
+  // leave the group that is being laid out, a different order could add crossings outside.
+  const canShuffle =
+    graph.n <= MAX_VERTICES_FOR_SHUFFLING &&
+    !graph.GRP &&
+    vertices.every(({ kind, pin }) => kind === 0 && pin === 0)
+  for (let seed = 1; canShuffle && seed <= MAX_SHUFFLES && best.crossings > 0; seed++) {
+    ranks.setVertexOrder(shuffleRanks(graph, start, seed))
+    const shuffled = ranks.reduceCrossings(seed % 2, ranks.countCrossings())
+    if (shuffled.crossings < best.crossings) best = shuffled
+  }
   ranks.setVertexOrder(best.order)
   let crossings = graph.GRP ? ranks.countCrossings() : best.crossings
   if (best.inversions > 0 && ranks.canReverseVertexOrder()) {
@@ -34,4 +49,19 @@ export function minimizeCrossings(
     else ranks.setVertexOrder(best.order)
   }
   return [crossings, declared]
+}
+
+/** Returns the order with the vertices of each rank shuffled. Equal seeds give equal results. */
+function shuffleRanks({ maxRank, layerStart }: LayerGraph, start: Int32Array, seed: number): Int32Array {
+  const order = start.slice()
+  let random = seed * 1009
+  for (let rank = 0; rank <= maxRank; rank++) {
+    const first = layerStart[rank]!
+    for (let at = layerStart[rank + 1]! - 1; at > first; at--) {
+      random = (random * 48271) % 2147483647
+      const other = first + (random % (at - first + 1))
+      ;[order[at], order[other]] = [order[other]!, order[at]!]
+    }
+  }
+  return order
 }
