@@ -37,8 +37,11 @@ const BEND_LENGTH = 40
 const MAX_BENT_EXIT_DISTANCE = 40
 /** A line that passes a box more closely than this seems to end at the box. */
 const BOX_CLEARANCE = 4
-/** The width of a label's vertex includes this much free space on each side. */
-const LABEL_PADDING = 6
+/**
+ * A line may run this far into the vertex of a label, which includes free space. With a stricter limit, more lines would
+ * bend late and run into others.
+ */
+const MAX_LABEL_OVERLAP = 6
 
 export function writeEdgePoints(
   positionedGraph: PositionedGraph,
@@ -167,7 +170,7 @@ function hitsLabel(
   const first = layerStart[rank]! + pos[dummy]! + step
   for (let index = first; index >= layerStart[rank]! && index < layerStart[rank + 1]!; index += step) {
     const other = order[index]!
-    const part = (Math.abs(xs[other]! - x) - W[other]! / 2 + LABEL_PADDING) / distance
+    const part = (Math.abs(xs[other]! - x) - W[other]! / 2 + MAX_LABEL_OVERLAP) / distance
     if (part >= 1) return false
     if (graphEdgeCurveYAt(Math.max(0, part), distance, Math.abs(toY - y), markers) >= depthOfLabels)
       return false
