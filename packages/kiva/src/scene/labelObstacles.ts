@@ -124,7 +124,8 @@ export class LabelObstacles {
 
   /**
    * Returns the free gaps between `from` and `to` on an axis, as `[start, end, start, end, …]`. On the other axis, they
-   * are free from `low` to `high`. If `ownLine` is given, all other lines are obstacles, too.
+   * are free from `low` to `high`. If `ownLine` is given, all other lines are obstacles, too. Those that cross the middle
+   * between `low` and `high` are at least `crossingDistance` away from the gaps.
    */
   freeGapsAlong(
     axis: AxisIndex,
@@ -133,9 +134,15 @@ export class LabelObstacles {
     low: number,
     high: number,
     ownLine?: FlatXyPolyline,
+    crossingDistance = 0,
   ): number[] {
+    const searchFrom = from - crossingDistance
+    const searchTo = to + crossingDistance
     const obstacles =
-      axis === 0 ? this.findIn(from, low, to, high, ownLine) : this.findIn(low, from, high, to, ownLine)
+      axis === 0
+        ? this.findIn(searchFrom, low, searchTo, high, ownLine)
+        : this.findIn(low, searchFrom, high, searchTo, ownLine)
+    const middle = (low + high) / 2
     const gaps: number[] = []
     if (obstacles.length === 0) {
       if (from < to) gaps.push(from, to)
@@ -151,6 +158,16 @@ export class LabelObstacles {
         const { line, diagonalIndex } = each
         first = diagonalPositionInBand(line!, diagonalIndex, axis, low, high, false)
         last = diagonalPositionInBand(line!, diagonalIndex, axis, low, high, true)
+      }
+      if (crossingDistance > 0) {
+        const isCrossing =
+          each.line &&
+          (axis === 0 ? each.top < middle && each.bottom > middle : each.left < middle && each.right > middle)
+        if (isCrossing) {
+          first -= crossingDistance
+          last += crossingDistance
+        }
+        if (first >= to || last <= from) continue
       }
       if (first <= from && last >= to) return gaps
       // Insert each obstacle in the right position. There are so few that sorting them afterwards would take longer.

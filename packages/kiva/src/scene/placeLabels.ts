@@ -31,7 +31,10 @@ export const LABEL_TO_LINE_GAP = 2
 export const LINK_LABEL_CLEARANCE = 4
 /** Free space along the line that a label needs in addition to its own length. */
 export const LABEL_MARGIN_ALONG_LINE = 2
-/** Distance between a label on its line and the ends and bends of that line. */
+/**
+ * Distance between a label on its line and the ends and bends of that line, and the lines that cross it. A crossing
+ * right next to a label would look like a branch.
+ */
 export const LABEL_TO_LINE_END_GAP = 6
 const MAX_SPOTS = 8
 /** To place a label, this many others may be moved in a chain, each of them making room for the one before. */
@@ -63,6 +66,7 @@ export function placeLabels<Label extends PlacedLabel>(
     if (settled?.has(label)) return
     if (
       obstacles.isAreaFree(areaAt(label, label), label.line) &&
+      !isNextToCrossing(label, obstacles) &&
       labelSpots.findOverlapping(index, label).length === 0
     )
       labelSpots.setSpot(index, label)
@@ -140,6 +144,31 @@ function findLeastBadSpot(
 }
 
 const areaAt = ({ x, y }: Spot, { w, h }: PlacedLabel): Rect => [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
+
+/** Whether another line crosses the label's own line right next to the label. */
+function isNextToCrossing({ x, y, w, h, line }: PlacedLabel, obstacles: LabelObstacles): boolean {
+  for (let at = 0; at + 3 < line.length; at += 2) {
+    const axis = line[at + 1] === line[at + 3] ? 0 : 1
+    const position = line[at + 1 - axis]!
+    if (position !== line[at + 3 - axis]) continue
+    const [along, across, length, breadth] = axis === 0 ? [x, y, w, h] : [y, x, h, w]
+    const isOnSegment =
+      Math.abs(position - across) < breadth / 2 && line[at + axis]! < along !== line[at + 2 + axis]! < along
+    if (!isOnSegment) continue
+    const [from, to] = [along - length / 2, along + length / 2]
+    const gaps = obstacles.freeGapsAlong(
+      axis,
+      from,
+      to,
+      position - 1,
+      position + 1,
+      line,
+      LABEL_TO_LINE_END_GAP,
+    )
+    return gaps[0] !== from || gaps[1] !== to
+  }
+  return false
+}
 
 /** The current position of each label. */
 class LabelSpots {
@@ -271,6 +300,7 @@ class SpotSearch {
       middle - halfBreadth,
       middle + halfBreadth,
       this.ownLine,
+      isNextToLine || clearance === 0 ? 0 : LABEL_TO_LINE_END_GAP,
     )
     if (gaps.length === 0) return
     const positions = positionsInGaps(gaps, length + LABEL_MARGIN_ALONG_LINE, (from + to) / 2)

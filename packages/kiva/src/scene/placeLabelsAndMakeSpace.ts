@@ -218,18 +218,20 @@ function cutsAlong(
     const high = Math.max(line[at + axis]!, line[at + 2 + axis]!)
     const gapsWithin = (room: number) =>
       obstacles.freeGapsAlong(axis, low, high, position - room, position + room, line)
+    /** Where nothing crosses the line. */
+    const clear = gapsWithin(CUT_OFFSET)
     const crossed = gapsWithin(breadth / 2)
     for (let gap = 0; gap < crossed.length; gap += 2) {
       const from = crossed[gap]!
       const to = crossed[gap + 1]!
-      const ends = Number(from === low) + Number(to === high)
+      // These are the ends of the line, and the points at which other lines cross it.
+      const ends = Number(clear.includes(from)) + Number(clear.includes(to))
       const by = neededLength + ends * LABEL_TO_LINE_END_GAP + CUT_OFFSET - (to - from)
       add(axis, (from + to) / 2, by)
       add(axis, from + CUT_OFFSET, by)
       add(axis, to - CUT_OFFSET, by)
     }
     // Where nothing crosses the line, the label has enough length, but too little space next to the line.
-    const clear = gapsWithin(CUT_OFFSET)
     for (let gap = 0; gap < clear.length; gap += 2)
       for (let start = clear[gap]!; start + neededLength <= clear[gap + 1]!; start += neededLength) {
         const acrossGaps = obstacles.freeGapsAlong(

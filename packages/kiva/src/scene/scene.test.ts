@@ -7,6 +7,7 @@ import { addBackground, createGroupBackgroundRegions, groupStyleOnBackground } f
 import { writeEdges } from './graphEdges.ts'
 import { createMeasuredEdge, type MeasuredGraphNode } from './graphLayout.ts'
 import { createGroupWriter } from './groups.ts'
+import { LabelObstacles } from './labelObstacles.ts'
 import {
   bendBehindMarkers,
   LINE_WITHOUT_MARKER,
@@ -16,6 +17,7 @@ import {
   routeBetweenOutlines,
   spreadLinkEnds,
 } from './linkEnds.ts'
+import { placeLabels } from './placeLabels.ts'
 import { revertConflictingMoves } from './revertConflictingMoves.ts'
 
 const labelOf = (text: string) => layoutLabel(text, false, fallbackMeasurer, 14, 200)
@@ -201,4 +203,15 @@ describe('on a group that the user filled', () => {
     expect(titleOf('fill:#263238')).toMatch(/stroke="#263238".*fill="var\(--kiva-fg-on-dark/)
     expect(titleOf()).toMatch(/stroke="color-mix.*fill="var\(--_m\)"/)
   })
+})
+
+it.each([
+  ['through its preferred position', 110],
+  ['right next to its preferred position', 121],
+])('a label is not right next to a line that crosses its own line %s', (_, x) => {
+  const line = [0, 0, 200, 0]
+  const label = { x: 100, y: 0, w: 40, h: 14, line }
+  placeLabels([label], new LabelObstacles([], [line, [x, -50, x, 50]]))
+  expect(label).toMatchObject({ y: 0 })
+  expect(x - (label.x + label.w / 2)).toBeGreaterThanOrEqual(6)
 })

@@ -188,6 +188,21 @@ describe('edges', () => {
     expect(Math.abs(ly - y)).toBeGreaterThan(bh / 2)
   })
 
+  it('get longer if a label would be right next to a crossing edge', () => {
+    const { routed } = arrange([
+      'columns 3',
+      'a["Idea"] --> b["Draft"] --> c["Review"]',
+      'd{"OK?"} e["Publish"] f["Archive"]',
+      'c --> d',
+      'd -- "yes" --> e',
+      'd -- "no" --> b',
+    ])
+    const [yes, no] = routed.slice(-2)
+    const crossingX = no!.leg[0]!
+    expect(no!.leg[2]).toBe(crossingX)
+    expect(crossingX - yes!.lx - yes!.connection.label.width / 2).toBeGreaterThanOrEqual(10)
+  })
+
   it.each(['b --> e', 'a --> f'])('have readable labels at several loops, next to %s', other => {
     const loops = ['reads', 'retries later'].map(label => `e -- "${label}" --> e`)
     const svg = draw('columns 3', 'a b c d e f', ...loops, other)
