@@ -14,7 +14,7 @@ const LABEL_WIDTH = 200
 const SAMPLE_FRACTIONS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
 
 /**
- * If the number of links times the number of components is greater than this, links don't curve around components. Such
+ * If the number of lines times the number of components is greater than this, lines don't curve around components. Such
  * large maps have no free space for curves.
  */
 const MAX_OVERLAP_CHECKS = 100_000
@@ -29,15 +29,7 @@ export function drawLinks(
   canvas: WardleyMapCanvas,
 ): string {
   const members = new Map(pipelines.map(({ nodeId, componentIds }) => [nodeId, new Set(componentIds)]))
-  const evolvedNodes = trends.flatMap(trend => {
-    const placed = nodes.get(trend.nodeId)
-    if (!placed) return []
-    // Evolved components are drawn without the circle of a sourcing strategy.
-    const { sourceStrategy, ...node } = placed.node
-    return [{ ...placed, node, ...evolvedPosition(trend, placed, canvas) }]
-  })
-  const obstacles =
-    links.length * nodes.size <= MAX_OVERLAP_CHECKS ? [...nodes.values(), ...evolvedNodes] : []
+  const obstacles = obstaclesFor(links.length, nodes, placeEvolvedNodes(trends, nodes, canvas).values())
   const linkWriters = links.map(link => {
     const source = nodes.get(link.source)
     const target = nodes.get(link.target)
@@ -49,6 +41,14 @@ export function drawLinks(
   const linksSvg = linkWriters.map(write => write?.()).join('')
   return linksSvg && `<g class="kiva-edges" fill="none">${linksSvg}</g>`
 }
+
+/** Returns the components that lines curve around. */
+const obstaclesFor = (
+  lineCount: number,
+  nodes: ReadonlyMap<string, PlacedWardleyNode>,
+  evolvedNodes: Iterable<PlacedWardleyNode>,
+): PlacedWardleyNode[] =>
+  lineCount * nodes.size <= MAX_OVERLAP_CHECKS ? [...nodes.values(), ...evolvedNodes] : []
 
 function drawLink(
   { source: from, target: to, dashed, label: text, flow }: WardleyLink,
@@ -70,14 +70,7 @@ function drawLink(
 
   let [x1, y1] = [source.x + ux * start, source.y + uy * start]
   let [x2, y2] = [target.x - vx * end, target.y - vy * end]
-  const samples = controlPoint
-    ? sampleCurve({ x: x1, y: y1 }, controlPoint, { x: x2, y: y2 })
-    : [x1, y1, x2, y2]
-  canvas.lines.push(samples)
-  // Enlarge the bounds of the drawing, because a curve can extend beyond the map.
-  if (controlPoint)
-    for (let at = 0; at < samples.length; at += 2)
-      canvas.extendDrawingBounds(samples[at]!, samples[at + 1]!, samples[at]!, samples[at + 1]!)
+  reserveLine({ x: x1, y: y1 }, controlPoint, { x: x2, y: y2 }, canvas)
   let markers = ''
   if (flow === 'forward' || flow === 'bidirectional') {
     markers += writeMarker('arrow_point', x2, y2, vx, vy, 'var(--_l)')
@@ -89,11 +82,7 @@ function drawLink(
     x1 += ux * ARROW_LENGTH
     y1 += uy * ARROW_LENGTH
   }
-  const data =
-    formatSvgNumbers`M${x1},${y1}` +
-    (controlPoint
-      ? formatSvgNumbers`Q${controlPoint.x},${controlPoint.y} ${x2},${y2}`
-      : formatSvgNumbers`L${x2},${y2}`)
+  const data = linePathData({ x: x1, y: y1 }, controlPoint, { x: x2, y: y2 })
   const line = `<path d="${data}" stroke="var(--_l)"${dashed ? ' stroke-dasharray="6 6"' : ''}/>`
   const id = `${decodeAndEscape(from)}-${decodeAndEscape(to)}`
   const label = () => (text ? writeLinkLabel(text, source, controlPoint, target, canvas) : '')
@@ -105,6 +94,27 @@ function directionTo(from: MapPoint, to: MapPoint): [x: number, y: number] {
   const distance = Math.hypot(to.x - from.x, to.y - from.y)
   return [(to.x - from.x) / distance, (to.y - from.y) / distance]
 }
+
+/** Makes names and labels avoid a line. */
+function reserveLine(
+  from: MapPoint,
+  controlPoint: MapPoint | undefined,
+  to: MapPoint,
+  canvas: WardleyMapCanvas,
+): void {
+  const samples = controlPoint ? sampleCurve(from, controlPoint, to) : [from.x, from.y, to.x, to.y]
+  canvas.lines.push(samples)
+  // Enlarge the bounds of the drawing, because a curve can extend beyond the map.
+  if (controlPoint)
+    for (let at = 0; at < samples.length; at += 2)
+      canvas.extendDrawingBounds(samples[at]!, samples[at + 1]!, samples[at]!, samples[at + 1]!)
+}
+
+const linePathData = (from: MapPoint, controlPoint: MapPoint | undefined, to: MapPoint) =>
+  formatSvgNumbers`M${from.x},${from.y}` +
+  (controlPoint
+    ? formatSvgNumbers`Q${controlPoint.x},${controlPoint.y} ${to.x},${to.y}`
+    : formatSvgNumbers`L${to.x},${to.y}`)
 
 function sampleCurve(from: MapPoint, controlPoint: MapPoint, to: MapPoint): number[] {
   return SAMPLE_FRACTIONS.flatMap(fraction => {
@@ -186,46 +196,70 @@ function writeLinkLabel(
   )
 }
 
-/** Components evolve horizontally. A component with a pipeline isn't at the height that the text says. */
-const evolvedPosition = (
-  { targetX, targetY }: WardleyEvolutionTrend,
-  { y }: PlacedWardleyNode,
+/** Returns each trend with its component at the position that it will evolve to. */
+function placeEvolvedNodes(
+  trends: readonly WardleyEvolutionTrend[],
+  nodes: ReadonlyMap<string, PlacedWardleyNode>,
   canvas: WardleyMapCanvas,
-): MapPoint => ({ x: canvas.toPixels({ x: targetX, y: targetY }).x, y })
+): Map<WardleyEvolutionTrend, PlacedWardleyNode> {
+  const evolvedNodes = new Map<WardleyEvolutionTrend, PlacedWardleyNode>()
+  for (const trend of trends) {
+    const placed = nodes.get(trend.nodeId)
+    if (!placed) continue
+    // Evolved components are drawn without the circle of a sourcing strategy.
+    const { sourceStrategy, ...node } = placed.node
+    // Components evolve horizontally. A component with a pipeline isn't at the height that the text says.
+    const { x } = canvas.toPixels({ x: trend.targetX, y: trend.targetY })
+    evolvedNodes.set(trend, { ...placed, node, x })
+  }
+  return evolvedNodes
+}
 
 export function drawTrends(
   { trends }: WardleyModel,
   nodes: ReadonlyMap<string, PlacedWardleyNode>,
   canvas: WardleyMapCanvas,
 ): string {
-  const elements = trends.map(trend => {
-    const { nodeId } = trend
-    const node = nodes.get(nodeId)
-    if (!node) return ''
-    const target = evolvedPosition(trend, node, canvas)
+  const evolvedNodes = placeEvolvedNodes(trends, nodes, canvas)
+  const obstacles = obstaclesFor(trends.length, nodes, evolvedNodes.values())
+  const elements = [...evolvedNodes].map(([{ nodeId }, target]) => {
     canvas.extendDrawingBounds(
       target.x - WARDLEY_NODE_RADIUS,
       target.y - WARDLEY_NODE_RADIUS,
       target.x + WARDLEY_NODE_RADIUS,
       target.y + WARDLEY_NODE_RADIUS,
     )
-    const distance = Math.hypot(target.x - node.x, target.y - node.y)
-    const [ux, uy] = [(target.x - node.x) / distance, (target.y - node.y) / distance]
-    const start = distance > 0 ? centerToOutlineDistance(node, ux, uy, canvas.labelSize) : 0
     canvas.occupiedAreas.add(target.x, target.y, 2 * WARDLEY_NODE_RADIUS, 2 * WARDLEY_NODE_RADIUS)
-    let arrow = ''
-    if (distance > start + WARDLEY_NODE_RADIUS + 4) {
-      const [x, y] = [target.x - ux * TREND_GAP, target.y - uy * TREND_GAP]
-      const data = formatSvgNumbers`M${node.x + ux * start},${node.y + uy * start}L${x - ux * ARROW_LENGTH},${y - uy * ARROW_LENGTH}`
-      canvas.lines.push([node.x + ux * start, node.y + uy * start, x, y])
-      arrow =
-        `<path d="${data}" stroke="var(--_c)" stroke-dasharray="4 4"/>` +
-        writeMarker('arrow_point', x, y, ux, uy, 'var(--_c)')
-    }
+    const arrow = drawTrendArrow(nodes.get(nodeId)!, target, obstacles, canvas)
     const centerAttrs = formatSvgNumbers`cx="${target.x}" cy="${target.y}"`
     const circle = `<circle ${centerAttrs} r="${WARDLEY_NODE_RADIUS}" fill="var(--_bg)" stroke="var(--_c)"/>`
     return `<g class="kiva-wardley-trend" data-id="${decodeAndEscape(nodeId)}">${arrow}${circle}</g>`
   })
   const trendsSvg = elements.join('')
   return trendsSvg && `<g class="kiva-wardley-trends" fill="none">${trendsSvg}</g>`
+}
+
+/** Returns an empty string if the component hardly moves. */
+function drawTrendArrow(
+  node: PlacedWardleyNode,
+  target: PlacedWardleyNode,
+  obstacles: readonly PlacedWardleyNode[],
+  canvas: WardleyMapCanvas,
+): string {
+  const distance = Math.abs(target.x - node.x)
+  if (distance === 0) return ''
+  const controlPoint = findCurveControlPoint(node, target, obstacles)
+  const [ux, uy] = directionTo(node, controlPoint ?? target)
+  const [vx, vy] = directionTo(controlPoint ?? node, target)
+  const start = centerToOutlineDistance(node, ux, uy, canvas.labelSize)
+  if (distance <= start + WARDLEY_NODE_RADIUS + 4) return ''
+  const from = { x: node.x + ux * start, y: node.y + uy * start }
+  const tip = { x: target.x - vx * TREND_GAP, y: target.y - vy * TREND_GAP }
+  reserveLine(from, controlPoint, tip, canvas)
+  const lineEnd = { x: tip.x - vx * ARROW_LENGTH, y: tip.y - vy * ARROW_LENGTH }
+  const data = linePathData(from, controlPoint, lineEnd)
+  return (
+    `<path d="${data}" stroke="var(--_c)" stroke-dasharray="4 4"/>` +
+    writeMarker('arrow_point', tip.x, tip.y, vx, vy, 'var(--_c)')
+  )
 }

@@ -122,6 +122,18 @@ describe('the drawing of a Wardley map', () => {
     expect(linkOf(`${nearLink}evolve B 0.5\nA -> C`)).toHaveLength(4)
   })
 
+  it('curves the arrow of an evolving component around other components', () => {
+    const arrowOf = (otherX: number) => {
+      const { svg } = renderMap(
+        `component Search [0.5, ${otherX}]\ncomponent Tips [0.5, 0.2]\nevolve Tips 0.6`,
+      )
+      return parsePathData(/kiva-wardley-trend"[^>]*><path d="([^"]*)"/.exec(svg)![1]!)
+    }
+    expect(arrowOf(0.8)).toHaveLength(4)
+    const heights = arrowOf(0.4).filter((_, at) => at % 2)
+    expect(Math.max(...heights) - Math.min(...heights)).toBeGreaterThan(8)
+  })
+
   it('a component with a pipeline evolves horizontally', () => {
     const { svg } = renderMap(
       'component A [0.5, 0.3]\npipeline A {\ncomponent B [0.2]\ncomponent C [0.4]\n}\nevolve A 0.8',
