@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
+import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { jitteredBoundary, reversedCurveText, VERTICAL_BOUNDARY_JITTER } from './boundarySvgPaths.ts'
@@ -84,6 +85,20 @@ describe('the drawing', () => {
     const distanceOf = ([, , x, y]: number[]) => Math.hypot(x! - cx, y! - cy)
     expect(distanceOf(curves[0]!)).toBeGreaterThan(88)
     expect(distanceOf(curves[1]!)).toBeGreaterThan(distanceOf(curves[0]!) + 20)
+  })
+
+  it('bends arrows around the ends of the short arrows to and from the middle', () => {
+    const longItem = '"Performance tuning of the search" '
+    const { svg } = draw(
+      `complex "A request" ${longItem} "Migration" "Alert"\ncomplicated ${longItem.repeat(4)}\n` +
+        'chaotic "Migration" "A request"\nclear "Leave" "Leave"\nconfusion "Culture" "Audit"\n' +
+        'complicated --> chaotic\ncomplex --> confusion',
+    )
+    const [long, short] = [...svg.matchAll(/<g class="kiva-edge" data-id="[^"]*"><path d="([^"]*)"/g)].map(
+      ([, data]) => parsePathData(data!),
+    )
+    const [x, y] = short!
+    expect(polylineCrossesBox(long!, x! - 5, y! - 5, x! + 5, y! + 5)).toBe(false)
   })
 
   it('keeps the line of short arrows visible', () => {

@@ -39,7 +39,7 @@ const SHORT_ARROW_LENGTH = 22
  */
 const ELLIPSE_GAP = 16
 const MIN_ELLIPSE_GAP = 4
-/** Size of the area around each end of an arrow that labels avoid. */
+/** Size of the area around each end of an arrow that labels and other arrows avoid. */
 const ARROW_END_SIZE = 10
 
 interface Point {
@@ -67,17 +67,33 @@ export function placeTransitions(
   const blocks = new Map(framework.blocks.map(block => [block.name, block]))
   const areas = new Map(framework.blocks.map(block => [block, domainContentRects(block)]))
   const counts = new Map<string, number>()
-  const drawnTransitions = transitions.flatMap(({ from, to, label }) => {
-    const pair = [from, to].sort().join(' ')
-    const earlierArrows = counts.get(pair) ?? 0
-    counts.set(pair, earlierArrows + 1)
-    const curve = findCurve(blocks.get(from)!, blocks.get(to)!, earlierArrows, framework, areas)
+  const curves = new Map<CynefinTransition, Curve>()
+  const addCurves = (transitions: readonly CynefinTransition[], occupiedEnds: readonly Rect[]) => {
+    for (const transition of transitions) {
+      const { from, to } = transition
+      const pair = [from, to].sort().join(' ')
+      const earlierArrows = counts.get(pair) ?? 0
+      counts.set(pair, earlierArrows + 1)
+      const [fromBlock, toBlock] = [blocks.get(from)!, blocks.get(to)!]
+      const curve = findCurve(fromBlock, toBlock, earlierArrows, framework, areas, occupiedEnds)
+      if (curve) curves.set(transition, curve)
+    }
+  }
+  // The arrows to and from the middle are short, and the others run around the middle. So the others have to avoid the
+  // ends of the short ones.
+  const isShort = ({ from, to }: CynefinTransition) => from === 'confusion' || to === 'confusion'
+  addCurves(transitions.filter(isShort), [])
+  addCurves(
+    transitions.filter(transition => !isShort(transition)),
+    [...curves.values()].flatMap(arrowEndRects),
+  )
+  const drawnTransitions = transitions.flatMap(transition => {
+    const { from, to, label } = transition
+    const curve = curves.get(transition)
     return curve ? [{ id: `${from}-${to}`, label, curve }] : []
   })
   // Labels must not cover the ends of arrows or each other.
-  const ends = drawnTransitions.flatMap(({ curve: { start, end } }) =>
-    [start, end].map(({ x, y }) => rectAroundCenter({ x, y, w: ARROW_END_SIZE, h: ARROW_END_SIZE })),
-  )
+  const ends = drawnTransitions.flatMap(({ curve }) => arrowEndRects(curve))
   const lines = drawnTransitions.map(({ curve }) => samplePoints(curve))
   const labels = drawnTransitions.flatMap(({ id, label, curve }, index) =>
     label ? [{ id, ...createTransitionLabel(label, curve, lines[index]!, framework, settings) }] : [],
@@ -88,6 +104,9 @@ export function placeTransitions(
   )
   return { drawnTransitions, labels, overlappingLabelCount: overlappingLabels.length }
 }
+
+const arrowEndRects = ({ start, end }: Curve): Rect[] =>
+  [start, end].map(({ x, y }) => rectAroundCenter({ x, y, w: ARROW_END_SIZE, h: ARROW_END_SIZE }))
 
 /** Draws the labels on top of all arrows. */
 export function writeTransitions(
@@ -128,8 +147,8 @@ interface Curve {
 }
 
 /**
- * Tries both sides of the ellipse, and returns the first curve that crosses no text of another domain. If there is
- * none, returns the preferred curve.
+ * Tries both sides of the ellipse, and returns the first curve that crosses no text of another domain and none of the
+ * `occupiedEnds` of other arrows. Crossing a text is worse. If all curves do, returns the preferred curve.
  */
 function findCurve(
   from: CynefinDomainLayout,
@@ -137,24 +156,25 @@ function findCurve(
   earlierArrows: number,
   framework: CynefinLayout,
   areas: ReadonlyMap<CynefinDomainLayout, readonly Rect[]>,
+  occupiedEnds: readonly Rect[],
 ): Curve | undefined {
-  const first = curveBetween(from, to, earlierArrows, framework, 1, ELLIPSE_GAP)
-  if (!first) return undefined
-  const isClear = (curve: Curve) => {
-    const line = samplePoints(curve)
-    for (const [block, texts] of areas)
-      if (block !== from && block !== to)
-        for (const [left, top, right, bottom] of texts)
-          if (polylineCrossesBox(line, left, top, right, bottom)) return false
-    return true
-  }
-  if (isClear(first)) return first
+  const otherTexts = [...areas].flatMap(([block, texts]) => (block === from || block === to ? [] : texts))
+  let preferred: Curve | undefined
+  let withoutTexts: Curve | undefined
   for (const ellipseGap of [ELLIPSE_GAP, MIN_ELLIPSE_GAP])
     for (const turn of [1, -1]) {
       const curve = curveBetween(from, to, earlierArrows, framework, turn, ellipseGap)
-      if (curve && isClear(curve)) return curve
+      preferred ??= curve
+      if (!preferred) return undefined
+      if (!curve) continue
+      const line = samplePoints(curve)
+      const isCrossed = ([left, top, right, bottom]: Rect) =>
+        polylineCrossesBox(line, left, top, right, bottom)
+      if (otherTexts.some(isCrossed)) continue
+      if (!occupiedEnds.some(isCrossed)) return curve
+      withoutTexts ??= curve
     }
-  return first
+  return withoutTexts ?? preferred
 }
 
 /**
