@@ -221,6 +221,17 @@ describe('drawings', () => {
     expect(Math.max(arrow.left - plate.right, arrow.top - plate.bottom)).toBeGreaterThan(8)
   })
 
+  it('a label with a technology does not touch the element that its relation runs around', () => {
+    const { svg } = draw([
+      ...['System(a, "Bot")', 'System(b, "Forecasts")', 'System(c, "Chat")'],
+      'Rel(c, a, "Webhook", "HTTPS")',
+    ])
+    const { items, labels } = readDrawing(svg, fallbackMeasurer)
+    const { area } = items.find(({ id }) => id === 'b')!
+    const { plate } = labels[0]!
+    expect(Math.max(area.top - plate.bottom, plate.top - area.bottom)).toBeGreaterThan(1)
+  })
+
   it('moves a loop away from a relation that leaves the same side', () => {
     const lines = ['System(a, "A")', 'System(b, "B")', 'Rel(a, a, "again")']
     expect(pathsOf(draw(lines).svg)).toEqual([['a-a', expect.stringMatching(/^M216,23C244,13 244,53 /)]])

@@ -85,7 +85,7 @@ export function routeRelations(
     const rel = model.rels[index]!
     const [startArrow, endArrow] = [rel.type === 'birel' || rel.type === 'rel_b', rel.type !== 'rel_b']
     const insets = arrowheadInsets(startArrow, endArrow)
-    const route = c4RelationPath(from, to, offsets[index]!, obstacles, tracks, insets)
+    const route = c4RelationPath(from, to, offsets[index]!, obstacles, tracks, insets, Boolean(rel.techn))
     return { rel, from, startArrow, endArrow, route, crossesBoxes: false }
   })
   if (!avoidsElements) return { relations, squeezed: tracks.squeezed }

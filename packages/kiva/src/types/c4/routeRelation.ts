@@ -193,7 +193,8 @@ export function routeC4Relation(
 
 /**
  * Routes a relation. `offset` moves a straight line sideways, next to the relation in the opposite direction. Without
- * `obstacles`, the line is straight even if elements are in the way.
+ * `obstacles`, the line is straight even if elements are in the way. `hasTechnology` makes room for a label with a
+ * second line.
  */
 export function c4RelationPath(
   a: C4Box,
@@ -202,6 +203,7 @@ export function c4RelationPath(
   obstacles: C4RouteObstacles | undefined,
   tracks: C4EdgeTracks,
   insets: ArrowheadInsets,
+  hasTechnology = false,
 ): C4Route {
   if (a === b) return selfLoopRoute(a, insets)
   const line = c4RelationEnds(a, b, offset)
@@ -209,7 +211,7 @@ export function c4RelationPath(
   const isAligned = sx === ex || sy === ey
   const isNested = boxContains(a, b) || boxContains(b, a)
   if (obstacles && !isNested && !obstacles.routeClearOfShapes(line, a, b)) {
-    if (isAligned) return routeDetour(a, b, line, obstacles, tracks, insets)
+    if (isAligned) return routeDetour(a, b, line, obstacles, tracks, insets, hasTechnology)
     const route = routeC4Relation(a, b, obstacles, tracks, insets)
     if (route) return route
     tracks.squeezed++
@@ -219,6 +221,8 @@ export function c4RelationPath(
 }
 
 const FIRST_DETOUR_DISTANCE = 20
+/** The distance of horizontal detours whose label has a second line. It would otherwise touch the elements. */
+const FIRST_DETOUR_DISTANCE_WITH_TECHNOLOGY = 22
 const DETOUR_STEP = 7
 const MAX_DETOURS = 5
 /** A crossing counts as much as a detour that is farther out by this many steps. */
@@ -241,9 +245,12 @@ function routeDetour(
   obstacles: C4RouteObstacles,
   tracks: C4EdgeTracks,
   insets: ArrowheadInsets,
+  hasTechnology: boolean,
 ): C4Route {
   const [sx, sy, ex, ey] = line
   const isVertical = sx === ex
+  const firstDistance =
+    hasTechnology && !isVertical ? FIRST_DETOUR_DISTANCE_WITH_TECHNOLOGY : FIRST_DETOUR_DISTANCE
   const along: Axis = isVertical ? 'y' : 'x'
   const across = perpendicularAxis(along)
   const others = obstacles.boxes.filter(box => box !== a && box !== b)
@@ -268,7 +275,7 @@ function routeDetour(
   }
   const findDetour = (far: boolean): Detour => {
     const edge = extent(far)
-    const channelAt = (step: number) => edge + (far ? 1 : -1) * (FIRST_DETOUR_DISTANCE + DETOUR_STEP * step)
+    const channelAt = (step: number) => edge + (far ? 1 : -1) * (firstDistance + DETOUR_STEP * step)
     const portOf = (box: C4Box, lean: number) =>
       createPort(portPositions(tracks, box, across, far, lean)[0]!, box, across, channelAt(0))
     const ports: Detour['ports'] = [portOf(a, direction), portOf(b, -direction)]
