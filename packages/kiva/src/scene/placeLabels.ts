@@ -155,7 +155,12 @@ function isNextToCrossing({ x, y, w, h, line }: PlacedLabel, obstacles: LabelObs
     const isOnSegment =
       Math.abs(position - across) < breadth / 2 && line[at + axis]! < along !== line[at + 2 + axis]! < along
     if (!isOnSegment) continue
-    const [from, to] = [along - length / 2, along + length / 2]
+    // Lines that pass beyond the ends of the segment don't cross it.
+    const low = Math.min(line[at + axis]!, line[at + 2 + axis]!)
+    const high = Math.max(line[at + axis]!, line[at + 2 + axis]!)
+    const from = Math.max(along - length / 2, low + LABEL_TO_LINE_END_GAP)
+    const to = Math.min(along + length / 2, high - LABEL_TO_LINE_END_GAP)
+    if (from >= to) return false
     const gaps = obstacles.freeGapsAlong(
       axis,
       from,

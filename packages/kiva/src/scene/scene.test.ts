@@ -215,3 +215,10 @@ it.each([
   expect(label).toMatchObject({ y: 0 })
   expect(x - (label.x + label.w / 2)).toBeGreaterThanOrEqual(6)
 })
+
+it('a label stays on a short segment if another line passes beyond the end of the segment', () => {
+  const line = [-50, 0, 0, 0, 0, 24, 50, 24]
+  const label = { x: 0, y: 12, w: 40, h: 16, line }
+  placeLabels([label], new LabelObstacles([], [line, [-50, -1, 50, -1]]))
+  expect(label).toMatchObject({ x: 0, y: 12 })
+})
