@@ -2,10 +2,11 @@
 // to connect the wrong nodes.
 
 import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { countRouteCrossings } from '../../layout/cluster/countRouteCrossings.ts'
 import { indexPointsByRow, nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
 import { createRoundCornerRoute } from '../../layout/createRoundCornerRoute.ts'
 import { findRoutes, MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
-import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
+import { type LayoutOptions, routeStyle } from '../../layout/layered/layeredLayoutTypes.ts'
 import {
   type BoxPort,
   createBoxPorts,
@@ -55,12 +56,30 @@ export function rerouteHiddenEdges(
   options: LayoutOptions,
 ): void {
   const hasManyItems = graph.items.length >= MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS
-  const rerouter = new EdgeRerouter(graph, boundsForLines(graph, width, height), hasManyItems)
-  if (options.tracks) rerouter.curve = 'step'
-  else if (options.straight) rerouter.curve = 'linear'
-  // A new route may run next to a diagonal edge, which then has to be rerouted in the next round.
-  let rounds = 0
-  while (rounds < MAX_ROUNDS && rerouter.rerouteHidden()) rounds++
+  const { nodes, links } = graph
+  const reroute = (avoidsCurves: boolean) => {
+    const rerouter = new EdgeRerouter(graph, boundsForLines(graph, width, height), hasManyItems)
+    rerouter.avoidsCurves = avoidsCurves
+    if (options.tracks) rerouter.curve = 'step'
+    else if (options.straight) rerouter.curve = 'linear'
+    // A new route may run next to a diagonal edge, which then has to be rerouted in the next round.
+    let rounds = 0
+    while (rounds < MAX_ROUNDS && rerouter.rerouteHidden()) rounds++
+    return rerouter
+  }
+  const originalRoutes = links.map(({ route }) => route)
+  let rerouter = reroute(false)
+  if (rerouter.hasHiddenOthers && !hasManyItems) {
+    // Edges that were fine had to make way for new routes, which tangles both. Try to leave them where they were.
+    const countCrossings = () => countRouteCrossings(nodes, links, routeStyle(options))
+    const crossings = countCrossings()
+    const firstRoutes = links.map(({ route }) => route)
+    restoreRoutes(links, originalRoutes)
+    const secondRerouter = reroute(true)
+    if (secondRerouter.countNewRoutes() < rerouter.countNewRoutes() && countCrossings() <= crossings)
+      rerouter = secondRerouter
+    else restoreRoutes(links, firstRoutes)
+  }
   if (!hasManyItems) rerouter.moveOffLaneBorders()
   rerouter.placeLabels()
 }
@@ -78,6 +97,10 @@ export function rerouteAllEdges(graph: SwimlaneGraph, width: number, height: num
 class EdgeRerouter {
   /** The curve that connects the points of a route, such as "step" or "linear". */
   curve: string | undefined
+  /** Whether new routes avoid the diagonal parts of other edges. This may lead to detours. */
+  avoidsCurves = false
+  /** Whether a new route has hidden an edge that was visible before. */
+  hasHiddenOthers = false
   private readonly graph: SwimlaneGraph
   private readonly bounds: Rect
   private readonly shouldSpread: boolean
@@ -85,6 +108,7 @@ class EdgeRerouter {
   private readonly boxIndex: SpatialBoxIndex<{ id: number; area: Rect }>
   private readonly edges: readonly RoutedEdge[]
   private readonly portsOf: (id: number) => readonly BoxPort[]
+  private hasNewRoutes = false
 
   constructor(graph: SwimlaneGraph, bounds: Rect, shouldSpread: boolean) {
     const { nodes, links, nodesWithLoops, isHorizontal } = graph
@@ -170,6 +194,7 @@ class EdgeRerouter {
         overlapDetector.overlapsAddedLine(edge)
       const needsRoute = isHidden && !this.connectsGroupToMember(edge)
       if (needsRoute) {
+        this.hasHiddenOthers ||= this.hasNewRoutes && !edge.newRoute
         edge.newRoute = undefined
         edge.drawnRoute = []
       } else overlapDetector.add(edge)
@@ -177,7 +202,12 @@ class EdgeRerouter {
       ;(needsRoute || edge.newRoute ? edgesToRoute : unchanged).push(edge)
     }
     if (hasHidden) this.findNewRoutes(edgesToRoute, unchanged)
+    this.hasNewRoutes = hasHidden
     return hasHidden
+  }
+
+  countNewRoutes(): number {
+    return this.edges.filter(({ newRoute }) => newRoute).length
   }
 
   private findNewRoutes(edges: readonly RoutedEdge[], unchanged: readonly RoutedEdge[]): void {
@@ -198,9 +228,10 @@ class EdgeRerouter {
         groups: createSpatialBoxIndex(
           nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [{ area: rectAroundCenter(node) }] : [])),
         ),
-        titles: unchanged.flatMap(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) =>
-          w > 0 ? [rectAroundCenter({ x, y, w, h })] : [],
-        ),
+        titles: unchanged.flatMap(({ points, link: { labelX: x, labelY: y, labelW: w, labelH: h } }) => [
+          ...(w > 0 ? [rectAroundCenter({ x, y, w, h })] : []),
+          ...(this.avoidsCurves ? diagonalAreas(points) : []),
+        ]),
         lines: unchanged.map(edge => ({ points: edge.points, ends: endsOf(edge) })),
       },
       this.shouldSpread,
@@ -330,6 +361,19 @@ function boundsOf(points: readonly number[]): Rect {
   return [left, top, right, bottom]
 }
 
+/** Returns the area of each part of a line that is neither horizontal nor vertical. */
+function diagonalAreas(points: readonly number[]): Rect[] {
+  const areas: Rect[] = []
+  let start = 0
+  for (let at = 0; at < points.length; at += 2) {
+    const isDiagonal = points[at] !== points[at + 2] && points[at + 1] !== points[at + 3]
+    if (isDiagonal && at + 3 < points.length) continue
+    if (at > start) areas.push(boundsOf(points.slice(start, at + 2)))
+    start = at + 2
+  }
+  return areas
+}
+
 function arrowheadArea({ points, link: { route } }: RoutedEdge): Rect {
   const [x, y, endX, endY] = [points.at(-2)!, points.at(-1)!, route.at(-3)!, route.at(-2)!]
   return [
@@ -356,6 +400,12 @@ function runsNextTo(line: readonly number[], stretch: readonly number[], across:
     if (isNear(at) && isNear(at + 2) && Math.max(from, to) > start && Math.min(from, to) < end) return true
   }
   return false
+}
+
+function restoreRoutes(links: readonly LayoutLink[], routes: readonly LayoutLink['route'][]): void {
+  links.forEach((link, index) => {
+    link.route = routes[index]!
+  })
 }
 
 const hasSameNumbers = (a: readonly number[], b: readonly number[]) =>

@@ -402,3 +402,42 @@ it("an edge doesn't cross the arrowhead of another edge", () => {
   const { left, top, right, bottom } = toA.markers[0]!
   expect(polylineCrossesBox(toB.points, left, top, right, bottom)).toBe(false)
 })
+
+it.each(['TB', 'LR'])(
+  "an edge back to an earlier lane doesn't run next to another branch (%s)",
+  direction => {
+    const lanes = ['subgraph Developer', 'a[Write code]', 'end', 'subgraph Reviewer', 'b{Looks good?}']
+    const edges = ['a --> b', 'b -->|yes| c', 'b -->|no| x', 'x --> a', 'c --> d']
+    const text = [
+      `swimlane-beta ${direction}`,
+      ...lanes,
+      'c[Approve]',
+      'x[Request changes]',
+      'end',
+      'subgraph CI',
+      'd[Deploy]',
+      'end',
+      ...edges,
+    ].join('\n')
+    const { lines } = readDrawing(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
+    const [yes, back] = ['L_b_c_0', 'L_x_a_0'].map(id => lines.find(line => line.id === id)!.points)
+    // Only the crossing itself may be close to the other line.
+    const closePoints = sampleLine(yes!).filter(([x, y]) =>
+      polylineCrossesBox(back!, x - 8, y - 8, x + 8, y + 8),
+    )
+    expect(closePoints.length).toBeGreaterThan(0)
+    expect(closePoints.length).toBeLessThan(24)
+  },
+)
+
+/** Returns points on a line, about one pixel apart. */
+function sampleLine(points: readonly number[]): [x: number, y: number][] {
+  const samples: [number, number][] = []
+  for (let at = 0; at + 3 < points.length; at += 2) {
+    const [x, y, toX, toY] = points.slice(at, at + 4) as [number, number, number, number]
+    const steps = Math.ceil(Math.hypot(toX - x, toY - y))
+    for (let step = 0; step < steps; step++)
+      samples.push([x + ((toX - x) * step) / steps, y + ((toY - y) * step) / steps])
+  }
+  return samples
+}
