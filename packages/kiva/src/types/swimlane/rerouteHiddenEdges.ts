@@ -65,17 +65,18 @@ export function rerouteHiddenEdges(
     // A new route may run next to a diagonal edge, which then has to be rerouted in the next round.
     let rounds = 0
     while (rounds < MAX_ROUNDS && rerouter.rerouteHidden()) rounds++
-    return rerouter
+    return { rerouter, rounds }
   }
   const originalRoutes = links.map(({ route }) => route)
-  let rerouter = reroute(false)
-  if (rerouter.hasHiddenOthers && !hasManyItems) {
-    // Edges that were fine had to make way for new routes, which tangles both. Try to leave them where they were.
+  const first = reroute(false)
+  let { rerouter } = first
+  if (first.rounds > 1 && !hasManyItems) {
+    // Edges that were fine may have made way for new routes, which tangles both. Try to leave them where they were.
     const countCrossings = () => countRouteCrossings(nodes, links, routeStyle(options))
     const crossings = countCrossings()
     const firstRoutes = links.map(({ route }) => route)
     restoreRoutes(links, originalRoutes)
-    const secondRerouter = reroute(true)
+    const { rerouter: secondRerouter } = reroute(true)
     if (secondRerouter.countNewRoutes() < rerouter.countNewRoutes() && countCrossings() <= crossings)
       rerouter = secondRerouter
     else restoreRoutes(links, firstRoutes)
@@ -99,8 +100,6 @@ class EdgeRerouter {
   curve: string | undefined
   /** Whether new routes avoid the diagonal parts of other edges. This may lead to detours. */
   avoidsCurves = false
-  /** Whether a new route has hidden an edge that was visible before. */
-  hasHiddenOthers = false
   private readonly graph: SwimlaneGraph
   private readonly bounds: Rect
   private readonly shouldSpread: boolean
@@ -108,7 +107,6 @@ class EdgeRerouter {
   private readonly boxIndex: SpatialBoxIndex<{ id: number; area: Rect }>
   private readonly edges: readonly RoutedEdge[]
   private readonly portsOf: (id: number) => readonly BoxPort[]
-  private hasNewRoutes = false
 
   constructor(graph: SwimlaneGraph, bounds: Rect, shouldSpread: boolean) {
     const { nodes, links, nodesWithLoops, isHorizontal } = graph
@@ -194,7 +192,6 @@ class EdgeRerouter {
         overlapDetector.overlapsAddedLine(edge)
       const needsRoute = isHidden && !this.connectsGroupToMember(edge)
       if (needsRoute) {
-        this.hasHiddenOthers ||= this.hasNewRoutes && !edge.newRoute
         edge.newRoute = undefined
         edge.drawnRoute = []
       } else overlapDetector.add(edge)
@@ -202,7 +199,6 @@ class EdgeRerouter {
       ;(needsRoute || edge.newRoute ? edgesToRoute : unchanged).push(edge)
     }
     if (hasHidden) this.findNewRoutes(edgesToRoute, unchanged)
-    this.hasNewRoutes = hasHidden
     return hasHidden
   }
 
