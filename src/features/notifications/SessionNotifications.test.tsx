@@ -79,6 +79,9 @@ test('notifies once about each change in the background, and never about changes
 
   await show(chats(chat({ busy: true, waiting: 'approval' })))
   await show(chats(chat({ busy: true })))
+  await show(chats(chat({ busy: false, finished: true })))
+  await show(chats(chat({ busy: true })))
+  // The agent has failed, has reached its usage limit, or was stopped.
   await show(chats(chat({ busy: false })))
   expect(phone.told.map(({ content }) => content)).toEqual([
     {
@@ -88,6 +91,7 @@ test('notifies once about each change in the background, and never about changes
       data: { projectId: 'lamp', sessionId: 'c1' },
     },
     expect.objectContaining({ body: 'Finished' }),
+    expect.objectContaining({ body: 'Stopped' }),
   ])
 })
 
@@ -106,6 +110,8 @@ test('notifies when a hub has a question or finishes, and only once about a work
   phone.appState = 'background'
   await updateLists({ busy: true, waiting: 'approval' }, hubWithQuestion, worker, listed)
   await updateLists({ busy: true }, hub)
+  await updateLists({ busy: true }, { ...hub, busy: false, finished: true })
+  await updateLists({ busy: true }, hub)
   await updateLists({ busy: true }, { ...hub, busy: false })
   // The hub is deleted on the computer.
   await updateLists({ busy: true }, hub)
@@ -115,6 +121,7 @@ test('notifies when a hub has a question or finishes, and only once about a work
     ['Season', 'Has a question for you', { hubId: 'h1' }],
     ['Season', 'Needs your approval', { hubId: 'h1', threadId: 'w1' }],
     ['Season', 'Finished', { hubId: 'h1' }],
+    ['Season', 'Stopped', { hubId: 'h1' }],
   ])
 })
 

@@ -1,4 +1,4 @@
-// While the app is in the background, notifies the user when a chat is waiting for them or has finished.
+// While the app is in the background, notifies the user when a chat is waiting for them or has stopped working.
 import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import {
@@ -113,14 +113,16 @@ function isWanted({ projectId, category }: NotifiableSessionEvent): boolean {
 }
 
 function notify(
-  { title, projectId, waiting, category, opens }: NotifiableSessionEvent,
+  { title, projectId, waiting, category, finished, opens }: NotifiableSessionEvent,
   catalog: Catalog,
 ): void {
   const project = catalog.projects.find(({ id }) => id === projectId)
+  // An agent that has failed, reached a usage limit or was interrupted has stopped without finishing its work.
+  const endText = finished ? t('Finished') : t('Stopped')
   showNotification({
     title: title || t('Session'),
     ...(project && !project.container && { subtitle: project.name }),
-    body: category === 'agentFinished' ? t('Finished') : waitingForUserText(waiting),
+    body: category === 'agentFinished' ? endText : waitingForUserText(waiting),
     data: opens,
   })
 }

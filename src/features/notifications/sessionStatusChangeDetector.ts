@@ -7,6 +7,8 @@ export interface NotifiableSessionEvent {
   /** The project whose notification setting applies. */
   projectId: string
   waiting?: UserRequest
+  /** True if the agent has completed its work, and neither failed nor was interrupted. */
+  finished?: boolean
   /** The chat that a tap on the notification opens. */
   opens: { projectId: string; sessionId: string } | { hubId: string; threadId?: string }
 }
@@ -41,16 +43,16 @@ interface CatalogWithSyncState {
 }
 
 /**
- * Finds chats that have begun to wait for the user or have finished. Skips chats that weren't in the previous lists,
- * because they may be old.
+ * Finds chats that have begun to wait for the user or have stopped working. Skips chats that weren't in the previous
+ * lists, because they may be old.
  */
 function sessionEvents(before: Snapshot, sessions: readonly SessionSummary[]): NotifiableSessionEvent[] {
-  return sessions.flatMap(({ id, projectId, title, busy, waiting }): NotifiableSessionEvent[] => {
+  return sessions.flatMap(({ id, projectId, title, busy, waiting, finished }): NotifiableSessionEvent[] => {
     const was = before.get(id)
     if (!was) return []
     const chat = { title, projectId, opens: { projectId, sessionId: id } }
     if (waiting) return waiting === was.waiting ? [] : [{ ...chat, category: 'agentInput', waiting }]
-    return was.busy && !busy ? [{ ...chat, category: 'agentFinished' }] : []
+    return was.busy && !busy ? [{ ...chat, category: 'agentFinished', finished }] : []
   })
 }
 
@@ -63,12 +65,14 @@ function hubEvents(
   now: ReadonlyMap<string, HubChat>,
 ): NotifiableSessionEvent[] {
   const previousHubIds = new Set([...before.values()].map(({ hubId }) => hubId))
-  return [...now.values()].flatMap(({ id, hubId, name, own, busy, waiting }): NotifiableSessionEvent[] => {
-    if (!previousHubIds.has(hubId)) return []
-    const was = before.get(id)
-    const opens = own ? { hubId } : { hubId, threadId: id }
-    const chat = { title: name, projectId: hubId, opens }
-    if (waiting) return waiting === was?.waiting ? [] : [{ ...chat, category: 'agentInput', waiting }]
-    return was?.busy && !busy ? [{ ...chat, category: 'agentFinished' }] : []
-  })
+  return [...now.values()].flatMap(
+    ({ id, hubId, name, own, busy, waiting, finished }): NotifiableSessionEvent[] => {
+      if (!previousHubIds.has(hubId)) return []
+      const was = before.get(id)
+      const opens = own ? { hubId } : { hubId, threadId: id }
+      const chat = { title: name, projectId: hubId, opens }
+      if (waiting) return waiting === was?.waiting ? [] : [{ ...chat, category: 'agentInput', waiting }]
+      return was?.busy && !busy ? [{ ...chat, category: 'agentFinished', finished }] : []
+    },
+  )
 }

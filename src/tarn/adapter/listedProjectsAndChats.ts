@@ -82,9 +82,13 @@ export function toSessionSummary(computer: ComputerClient, thread: Thread): Sess
     busy: isBusy(thread, computer.phone),
     ...(computer.live.pinnedThreadIds.has(id) && { pinned: true }),
     ...(waiting && { waiting }),
-    ...(thread.latestTurn?.state === 'completed' && thread.session?.status !== 'error' && { finished: true }),
+    ...(hasFinished(thread) && { finished: true }),
   }
 }
+
+/** Whether the last turn was completed, and neither failed nor was interrupted. */
+export const hasFinished = ({ latestTurn, session }: Thread): boolean =>
+  latestTurn?.state === 'completed' && session?.status !== 'error'
 
 function projectBranch(computer: ComputerClient, projectId: string): string {
   const project = computer.live.projects.get(projectId)

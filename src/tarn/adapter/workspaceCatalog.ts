@@ -100,6 +100,8 @@ export interface HubChat {
   own: boolean
   busy: boolean
   waiting?: UserRequest
+  /** True if the last turn was completed, and neither failed nor was interrupted. */
+  finished?: boolean
 }
 
 /** A hub's chat that can't continue without the user. */

@@ -70,6 +70,7 @@ const hubChat = record<HubChat>({
   own: or(flag, false),
   busy: or(flag, false),
   waiting: optional(oneOf('approval', 'question')),
+  finished: optional(flag),
 })
 
 export const workspaceCatalogShape = record<Catalog>({

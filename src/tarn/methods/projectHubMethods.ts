@@ -7,7 +7,7 @@ import { userRequestOf } from '../adapter/activityStatus'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
-import { isBusy } from '../adapter/listedProjectsAndChats'
+import { hasFinished, isBusy } from '../adapter/listedProjectsAndChats'
 import { sendNextStep } from '../adapter/lostResponses'
 import { pinSession } from '../adapter/sessionChanges'
 import type { HubChat, WithLastMessageTime } from '../adapter/workspaceCatalog'
@@ -381,7 +381,8 @@ function activeChatsOf(
     if (!thread || thread.archivedAt) return []
     const own = id === coordinatorThreadId
     const waiting = userRequestOf(thread)
-    const chat = { id, hubId, name, own, busy: isBusy(thread, phone) }
+    const finished = hasFinished(thread) && { finished: true }
+    const chat = { id, hubId, name, own, busy: isBusy(thread, phone), ...finished }
     return waiting ? [{ ...chat, waiting }] : own ? [chat] : []
   })
 }
