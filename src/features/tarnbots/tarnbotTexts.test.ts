@@ -32,5 +32,5 @@ test('a notification contains the reply of the Tarnbot, but never the user’s o
   const tarnbot = { ...ada, lastMessage: 'The **lamp** is lit' }
   expect(tarnbotNotificationText({ tarnbot, kind: 'replied' })).toBe('The lamp is lit')
   const stopped = { ...tarnbot, isLastMessageOwn: true }
-  expect(tarnbotNotificationText({ tarnbot: stopped, kind: 'replied' })).toBe('Finished')
+  expect(tarnbotNotificationText({ tarnbot: stopped, kind: 'replied' })).toBe('No reply')
 })

@@ -39,8 +39,8 @@ const MAX_NOTIFICATION_CHARS = 240
 export function tarnbotNotificationText({ tarnbot, kind }: TarnbotAlertRow): string {
   if (kind === 'needs-you') return t('Needs you')
   // If the Tarnbot has stopped without a reply, the last message is the user's own.
-  const reply = tarnbot.isLastMessageOwn ? '' : tarnbot.lastMessage
-  return plainText(firstChars(reply, MAX_NOTIFICATION_CHARS)).trim() || t('Finished')
+  if (tarnbot.isLastMessageOwn) return t('No reply')
+  return plainText(firstChars(tarnbot.lastMessage, MAX_NOTIFICATION_CHARS)).trim() || t('Finished')
 }
 
 /** Second line of a room's row in lists. */
