@@ -100,6 +100,30 @@ test('a queue behind a failed turn causes no polling, and continues when someone
   await desktop.close()
 }, 60_000)
 
+test('a queue behind the question of a Tarnbot causes no polling, and continues after the answer', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const { queue, outbox } = phone.outgoing
+  const conversationId = tarnbotConversationId('tarnbot-moth')
+  await outbox.submitMessage({ conversationId, text: 'ask me' })
+  queue.enqueue(conversationId, 'next')
+  await clock.advance(60_000)
+  const requestCount = async () => (await desktop.receivedRequests('orchestration.subscribeThread')).length
+  const countBefore = await requestCount()
+  await clock.advance(600_000)
+  expect(queue.messages.ofChat(conversationId)).toHaveLength(1)
+  expect(await requestCount()).toBe(countBefore)
+
+  const reading = phone.now.command('conversation.read', { conversationId })
+  await clock.advance(1000)
+  const { question } = await reading
+  void phone.workspace.value().answerQuestion(conversationId, question!, { kind: 'skipped' })
+  await clock.advance(60_000)
+  expect(queue.messages.ofChat(conversationId)).toEqual([])
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
 test('a queue continues after the user has stopped an agent with an error and left the chat', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()

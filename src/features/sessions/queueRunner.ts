@@ -199,7 +199,10 @@ class QueueRunner {
     // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
     // the complete chat. The lists report when the chat continues.
     const isSettled = estimateComputerTime(this.services.clock.now()) - at > SETTLED_MS
-    return { readiness, hasListUpdates: readiness === 'stuck' && !isFinished && isSettled }
+    // The same applies to a Tarnbot that waits for the user, because the lists don't report it as working.
+    const isWaiting = readiness === 'busy' && conversation.question !== null
+    const isStuck = readiness === 'stuck' && !isFinished
+    return { readiness, hasListUpdates: (isStuck || isWaiting) && isSettled }
   }
 
   private async checkRoom(roomId: string): Promise<CheckResult> {
