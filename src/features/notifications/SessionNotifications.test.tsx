@@ -62,7 +62,10 @@ const chat = (state: object) => ({ id: 'c1', projectId: 'lamp', title: 'Fix the 
 
 beforeEach(() => {
   Object.assign(phone, { appState: 'active', told: [], permissionAsked: 0, tapped: null, walked: [] })
-  connection = { pairing: {}, catalogIsCurrent: true, ...chats() } as unknown as ConnectionValue
+  const command = async (_: string, { threadId }: { threadId: string }) => ({
+    hubId: threadId === 'worker' ? 'season' : null,
+  })
+  connection = { pairing: {}, catalogIsCurrent: true, command, ...chats() } as unknown as ConnectionValue
 })
 afterEach(async () => {
   await act(async () => root.render(null))
@@ -155,6 +158,21 @@ test.each([
   await show(chats(chat({ busy: false })))
   setProjectNotificationMode('lamp', 'all')
   expect(phone.told.map(({ content }) => content.body)).toEqual(bodies)
+})
+
+test('for the workers of a hub, the setting of the hub applies instead of that of their project', async () => {
+  const worker = { id: 'worker', title: 'Paint the lamp' }
+  const notificationsWith = async (mutedId: string) => {
+    setProjectNotificationMode(mutedId, 'muted')
+    phone.told = []
+    phone.appState = 'background'
+    await show(chats(chat({}), chat(worker)))
+    await show(chats(chat({ waiting: 'approval' }), chat({ ...worker, waiting: 'approval' })))
+    setProjectNotificationMode(mutedId, 'all')
+    return phone.told.map(({ content }) => content.title)
+  }
+  expect(await notificationsWith('season')).toEqual(['Fix the lamp'])
+  expect(await notificationsWith('lamp')).toEqual(['Paint the lamp'])
 })
 
 test.each([

@@ -10,6 +10,7 @@ import { closeOverlaysRequestedListeners } from '@/features/shell/closeOverlaysR
 import { t } from '@/i18n'
 import { type NotificationPermission, notifications } from '@/platform/notificationsApi'
 import type { Catalog } from '@/tarn/adapter/workspaceCatalog'
+import type { RunCommand } from '@/tarn/methods/command'
 import { selectedWorkspace } from '@/tarn/pairing/hiddenWorkspaceItems'
 import { waitingForUserText } from '@/tarn/words/waitingForUserText'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
@@ -96,18 +97,28 @@ function useChannelAndPermission(): void {
 }
 
 function useNotifyAboutSessions(): void {
-  const { catalog, selection, catalogIsCurrent } = useConnection()
+  const { catalog, selection, catalogIsCurrent, command } = useConnection()
   const [detector] = useState(() => new SessionStatusChangeDetector())
   useEffect(() => {
     const events = detector.detectEvents({ catalog: selectedWorkspace(catalog, selection), catalogIsCurrent })
     // While the app is open, the user can see these changes there, so don't send notifications.
     if (isAppActive()) return
-    for (const event of events) if (isWanted(event)) notify(event, catalog)
-  }, [detector, catalog, selection, catalogIsCurrent])
+    const notifyIfWanted = async () => {
+      for (const event of events) if (await isWanted(event, command)) notify(event, catalog)
+    }
+    void notifyIfWanted()
+  }, [detector, catalog, selection, catalogIsCurrent, command])
 }
 
-function isWanted({ projectId, category }: NotifiableSessionEvent): boolean {
-  const mode = getProjectNotificationMode(projectId)
+async function isWanted(
+  { projectId, category, opens }: NotifiableSessionEvent,
+  command: RunCommand,
+): Promise<boolean> {
+  // The workers of a hub follow the setting of the hub, even if they work in another project. The phone handles this
+  // request itself, with its own list of hubs.
+  const chat = 'sessionId' in opens ? { threadId: opens.sessionId } : null
+  const hub = chat && (await command('projectHubs.hubOf', chat).catch(() => null))
+  const mode = getProjectNotificationMode(hub?.hubId ?? projectId)
   const event = category === 'agentInput' ? 'waiting' : 'finished'
   return isNotificationCategoryEnabled(category) && shouldNotifyForProjectMode(mode, event)
 }

@@ -4,7 +4,7 @@ import type { Catalog, HubChat, SessionSummary, UserRequest } from '@/tarn/adapt
 export interface NotifiableSessionEvent {
   category: 'agentInput' | 'agentFinished'
   title: string
-  /** The project whose notification setting applies. */
+  /** The project whose notification setting applies, unless the chat belongs to a worker of a hub. */
   projectId: string
   waiting?: UserRequest
   /** True if the agent has completed its work, and neither failed nor was interrupted. */
