@@ -141,6 +141,24 @@ test('an archived chat stays hidden while the computer still reports it', async 
   expect(row('one')).toBeDefined()
 })
 
+test('the chat of a hub’s worker no longer waits for the user once it is archived', async () => {
+  const summary = {
+    agentKind: 'hub',
+    projectId: 'season',
+    configured: true,
+    coordinatorThreadId: 'coordinator',
+    memberThreadIds: ['one'],
+  }
+  phone.computer.link.respond('projectAgent.listSummaries', () => ({ summaries: [summary] }))
+  await phone.clock.advance(2000)
+  await reportThreads(chat('one', { hasPendingApprovals: true }), chat('two'))
+  await phone.clock.advance(2000)
+  const waitingIds = () => now().waitingHubChats.map(({ id }) => id)
+  expect(waitingIds()).toEqual(['one'])
+  await now().archiveSession('one')
+  expect(waitingIds()).toEqual([])
+})
+
 test('an old chat that is in no list can be renamed and deleted, too', async () => {
   const old = { ...row('one')!, id: 'old', title: 'old' }
   now().rememberSession(old)

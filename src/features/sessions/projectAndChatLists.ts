@@ -144,7 +144,10 @@ export class ProjectAndChatListStore {
       allTarnbots,
       sessions: sameItems(before.sessions, this.buildSessionList(catalog, visibleWorkspace)),
       open: catalog.open,
-      waitingHubChats: sameItems(before.waitingHubChats, (visibleWorkspace.hubChats ?? []).filter(isWaiting)),
+      waitingHubChats: sameItems(
+        before.waitingHubChats,
+        (visibleWorkspace.hubChats ?? []).filter(isWaiting).filter(({ id }) => !this.isChatRemoved(id)),
+      ),
       edited: this.edited,
     }
     const isSame = (field: string) => Reflect.get(before, field) === Reflect.get(lists, field)
