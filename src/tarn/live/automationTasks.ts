@@ -154,6 +154,10 @@ type Runs = Pick<TaskSnapshot, 'runs'>
 export const runsOf = ({ runs }: Runs, taskId: string): AutomationRun[] =>
   [...(runsByTask(runs).get(taskId)?.runs ?? [])].sort(newestFirst)
 
+/** The run that the user can stop. Includes archived runs, because hiding a run doesn't stop it. */
+export const activeRun = ({ runs }: Runs, taskId: string): AutomationRun | undefined =>
+  runs.filter(run => run.automationId === taskId && isRunActive(run)).sort(newestFirst)[0]
+
 export const latestRun = ({ runs }: Runs, taskId: string) => runsByTask(runs).get(taskId)?.latest
 
 export const unreadRunCountOfTask = ({ runs }: Runs, taskId: string) =>

@@ -4,6 +4,7 @@ import { unsupportedRequestError } from '../link/requestErrors'
 import { ManualClock, settle } from '../testing/manualClock'
 import { ScriptedLink } from '../testing/scriptedLink'
 import {
+  activeRun,
   createLiveTaskStore,
   type LiveTaskStore,
   latestRun,
@@ -181,6 +182,14 @@ test('leaves out hidden tasks, and finds the latest run of each task', () => {
   expect(runsOf({ runs }, 'old').map(({ id }) => id)).toEqual(['2', '1'])
   expect([latestRun({ runs }, 'old')?.id, latestRun({ runs }, 'new')]).toEqual(['2', undefined])
   expect(unreadRunCount({ tasks, runs })).toBe(1)
+})
+
+test('a run can still be stopped after the user has hidden it', () => {
+  const running = (id: string, fields: object = {}) => run(id, 'task', { status: 'running', ...fields })
+  const hidden = running('2', { createdAt: '2026-05-05T07:00:00Z', result: { archivedAt: 'then' } })
+  const runs = [run('1', 'task'), running('3', { createdAt: '2026-05-04T07:00:00Z' }), hidden]
+  expect(activeRun({ runs }, 'task')?.id).toBe('2')
+  expect(activeRun({ runs }, 'other')).toBeUndefined()
 })
 
 test('events that arrive after a change was requested are newer than its response', async () => {

@@ -7,7 +7,7 @@ import { MissingContentNotice } from '@/features/connection/MissingContentNotice
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage, useT } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
-import { isRunActive, runsOf } from '@/tarn/live/automationTasks'
+import { activeRun, runsOf } from '@/tarn/live/automationTasks'
 import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { ask, failureDialogTitle, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
@@ -47,7 +47,13 @@ export function ScheduledTaskScreen() {
   return (
     <>
       {task ? (
-        <TaskPage key={task.id} task={task} runs={runs} onEdit={() => setFormOpen(true)} />
+        <TaskPage
+          key={task.id}
+          task={task}
+          runs={runs}
+          runToStop={activeRun(snapshot, task.id)}
+          onEdit={() => setFormOpen(true)}
+        />
       ) : (
         <TaskPlaceholder {...tasksResult} />
       )}
@@ -88,10 +94,11 @@ const MAX_PARALLEL_REQUESTS = 8
 interface TaskPageProps {
   task: AutomationTask
   runs: readonly AutomationRun[]
+  runToStop: AutomationRun | undefined
   onEdit: () => void
 }
 
-function TaskPage({ task, runs, onEdit }: TaskPageProps) {
+function TaskPage({ task, runs, runToStop, onEdit }: TaskPageProps) {
   const t = useT()
   const language = useLanguage()
   const { command } = useConnection()
@@ -161,7 +168,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
         <TaskStatusCard
           task={task}
           target={target}
-          activeRun={runs.find(isRunActive)}
+          activeRun={runToStop}
           usage={usage}
           busy={busy}
           onSwitch={on => setTaskEnabled(task, on)}
