@@ -67,6 +67,21 @@ export interface LoadedThreads {
   isBusy: (thread: Thread) => boolean
 }
 
+/** Counts the chats of a hub that wait for the user, including the coordinator's. */
+export function countWaitingChats(
+  {
+    coordinatorThreadId,
+    needsYouThreadIds,
+  }: Pick<ProjectAgentSummary, 'coordinatorThreadId' | 'needsYouThreadIds'>,
+  threads: LoadedThreads['threads'],
+): number {
+  const waitingIds = new Set(needsYouThreadIds)
+  const coordinatorChat = threads.get(coordinatorThreadId ?? '')
+  // The computer may list only the workers that wait.
+  if (coordinatorChat && userRequestOf(coordinatorChat)) waitingIds.add(coordinatorChat.id)
+  return waitingIds.size
+}
+
 /**
  * Builds the rows for the list of hubs, newest first. A hub has the title of its project (`titleOf`), or else the
  * coordinator's name.
@@ -80,12 +95,9 @@ export function hubRows(
   const collator = new Intl.Collator()
   return listedHubs(summaries, withArchived)
     .map((summary): Hub => {
-      const { projectId, coordinatorThreadId, archivedAt, memberThreadIds, needsYouThreadIds } = summary
+      const { projectId, coordinatorThreadId, archivedAt, memberThreadIds } = summary
       const coordinatorChatId = coordinatorThreadId ?? ''
       const coordinatorChat = threads.get(coordinatorChatId)
-      const waitingIds = new Set(needsYouThreadIds)
-      // The computer may list only the workers that wait.
-      if (coordinatorChat && userRequestOf(coordinatorChat)) waitingIds.add(coordinatorChatId)
       const times = [coordinatorChatId, ...memberThreadIds].map(id =>
         parseIsoTime(threads.get(id)?.updatedAt),
       )
@@ -93,7 +105,7 @@ export function hubRows(
         id: projectId,
         name: titleOf(projectId) || summary.coordinatorName || '',
         coordinatorThreadId: coordinatorChatId,
-        needsYouCount: waitingIds.size,
+        needsYouCount: countWaitingChats(summary, threads),
         working:
           summary.coordinatorStatus === 'running' ||
           (coordinatorChat !== undefined && isBusy(coordinatorChat)),

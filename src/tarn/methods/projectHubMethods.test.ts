@@ -5,7 +5,7 @@ import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { systemClock, withTimeout } from '../clock'
 import { connectionLostError } from '../link/requestErrors'
 import { pairedAdapter } from '../testing/pairedAdapter'
-import { sampleProject } from '../testing/sampleThreads'
+import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import type { RunCommand } from './command'
 import { projectHubsModule } from './projectHubMethods'
@@ -206,3 +206,16 @@ test.each([
     expect(await wasReportedAsSaved).toBe(isSaved)
   },
 )
+
+test('a hub needs the user if only its coordinator asks, even if the computer lists only waiting workers', async () => {
+  const computer = new ScriptedComputer([projectHubsModule])
+  const summary = { agentKind: 'hub', projectId: 'h', configured: true, coordinatorThreadId: 'c' }
+  computer.link.respond('projectAgent.listSummaries', () => ({ summaries: [summary] }))
+  for (const request of ['getOverview', 'library.list', 'listDocuments'])
+    computer.link.respond(`projectAgent.${request}`, () => ({}))
+  for (const hasPendingUserInput of [true, false]) {
+    computer.setLists([sampleProject({ id: 'h' })], [sampleThread({ id: 'c', hasPendingUserInput })])
+    const overview = await computer.adapter.request('projectHubs.overview', { hubId: 'h' })
+    expect(overview).toMatchObject({ needsYou: hasPendingUserInput })
+  }
+})

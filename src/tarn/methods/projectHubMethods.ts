@@ -18,6 +18,7 @@ import {
   summarizeProjectContextUsage,
 } from '../hubs/contextUsage'
 import {
+  countWaitingChats,
   type Hub,
   type HubThread,
   type HubWorker,
@@ -188,7 +189,7 @@ export const projectHubsModule = {
         coordinatorStatus: summary?.coordinatorStatus || 'idle',
         pausedAt: config?.pausedAt ?? summary?.pausedAt ?? null,
         archivedAt: config?.archivedAt ?? summary?.archivedAt ?? null,
-        needsYou: threadIds.needsYouThreadIds.length > 0,
+        needsYou: countWaitingChats(threadIds, live.threads) > 0,
         config,
         fault,
         linkedProjects: linkedIds.map(toLinkableProject),
