@@ -3,6 +3,8 @@ import { expect, test } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
 import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
+import { sampleActivity, sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
+import { ScriptedPhone } from '../connection/testing/scriptedPhone'
 import { startStorm } from './testing/storm'
 import { tarnbotConversationId } from './useWorkspace'
 
@@ -123,6 +125,41 @@ test('a queue behind the question of a Tarnbot causes no polling, and continues 
   phone.close()
   await desktop.close()
 }, 60_000)
+
+test('a queue continues if the agent of a waiting Tarnbot ends without completing its turn', async () => {
+  const phone = new ScriptedPhone()
+  const { clock, computer, outgoing } = phone
+  const closeApp = await phone.start()
+  const tarnbot = { agentKind: 'tarnbot', projectId: 'moth', configured: true, coordinatorThreadId: 'thread' }
+  computer.link.respond('projectAgent.listSummaries', () => ({ summaries: [tarnbot] }))
+  const time = new Date(clock.now()).toISOString()
+  const activities = [
+    sampleActivity({
+      kind: 'user-input.requested',
+      payload: { requestId: 'one', questions: ['Which lamp?'] },
+    }),
+  ]
+  const updateChat = async (status: string, hasPendingUserInput: boolean) => {
+    const thread = sampleThread({
+      createdAt: time,
+      latestUserMessageAt: time,
+      latestTurn: { turnId: 'turn', state: 'running', requestedAt: time },
+      session: { status, activeTurnId: hasPendingUserInput ? 'turn' : null },
+      hasPendingUserInput,
+    })
+    computer.setLists([sampleProject()], [thread])
+    for (let second = 0; second < 60; second++) {
+      await clock.advance(1000)
+      computer.setThread({ ...thread, messages: [], activities: hasPendingUserInput ? activities : [] })
+    }
+  }
+  outgoing.queue.enqueue(tarnbotConversationId('moth'), 'next')
+  await updateChat('running', true)
+  expect(computer.commands).toEqual([])
+  await updateChat('stopped', false)
+  expect(computer.commands).toEqual([expect.objectContaining({ type: 'thread.turn.start' })])
+  closeApp()
+})
 
 test('a queue continues after the user has stopped an agent with an error and left the chat', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()

@@ -38,6 +38,8 @@ interface ListedChatState {
   /** When the chat last changed. The chats of hubs are listed without this time. */
   readonly at?: number
   readonly isFinished?: boolean
+  /** True if a Tarnbot, or one of its workers, waits for the user. */
+  readonly isWaiting?: boolean
 }
 
 /**
@@ -155,7 +157,9 @@ class QueueRunner {
     const hubChat = hubChats.find(each => each.id === id)
     if (hubChat) return { isBusy: hubChat.busy }
     const tarnbot = tarnbots.find(each => tarnbotConversationId(each.id) === id)
-    return tarnbot && { isBusy: tarnbot.status === 'working', at: tarnbot.lastActiveAt }
+    if (!tarnbot) return undefined
+    const { status, lastActiveAt } = tarnbot
+    return { isBusy: status === 'working', at: lastActiveAt, isWaiting: status === 'needs-you' }
   }
 
   private async runCheck(id: string, pendingCheck: ChatCheck): Promise<void> {
@@ -193,16 +197,16 @@ class QueueRunner {
     }
     const conversation = await this.services.command('conversation.read', { conversationId })
     const readiness = chatSendReadiness(conversation)
-    const { at, isFinished } = this.listedState(conversationId) ?? {}
+    const { at, isFinished, isWaiting } = this.listedState(conversationId) ?? {}
     if (at === undefined || conversation.archived)
       return { readiness, hasListUpdates: at === undefined && conversation.archived }
     // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
     // the complete chat. The lists report when the chat continues.
     const isSettled = estimateComputerTime(this.services.clock.now()) - at > SETTLED_MS
     // The same applies to a Tarnbot that waits for the user, because the lists don't report it as working.
-    const isWaiting = readiness === 'busy' && conversation.question !== null
+    const isAsking = isWaiting && readiness === 'busy' && conversation.question !== null
     const isStuck = readiness === 'stuck' && !isFinished
-    return { readiness, hasListUpdates: (isStuck || isWaiting) && isSettled }
+    return { readiness, hasListUpdates: (isStuck || isAsking) && isSettled }
   }
 
   private async checkRoom(roomId: string): Promise<CheckResult> {
