@@ -2,7 +2,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { startDemoDesktop } from '@tarn/demo-desktop'
+import { createSunsetPng, startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, Phone, test, webBuild } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
@@ -128,6 +128,54 @@ test('files that an agent creates or changes appear in open folders, preloaded f
   await expect(page.getByText('and the hinges')).toHaveCount(0)
   await newer.click()
   await expect(page.getByText('and the hinges')).toBeVisible()
+  await desktop.close()
+  rmSync(folder, { recursive: true })
+})
+
+const ONE_PIXEL_PNG = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+test('a report shows the current version of its chart when it is opened again, and with its newer version', async ({
+  page,
+}) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-newest-'))
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
+  const phone = new Phone(page, desktop)
+  const write = (text: string, chart: Buffer) => {
+    writeFileSync(path.join(folder, 'home/lighthouse/chart.png'), chart)
+    writeFileSync(path.join(folder, 'home/lighthouse/report.md'), `${text}\n\n![The chart](chart.png)`)
+  }
+  const chartWidth = () =>
+    page
+      .locator('img')
+      .and(page.getByRole('img', { name: 'The chart' }))
+      // While the new image fades in, the old one is still there.
+      .last()
+      .evaluate(image => (image as HTMLImageElement).naturalWidth)
+  write('One night', ONE_PIXEL_PNG)
+  await phone.wasPaired()
+  await phone.open('/files?projectId=project-lighthouse')
+  const open = () => page.getByText('report.md', { exact: true }).click()
+  await open()
+  await phone.sees('One night')
+  await expect.poll(chartWidth).toBe(1)
+  await page.getByRole('button', { name: 'Close' }).click()
+  await phone.seesNoMore('One night')
+
+  write('Two nights', createSunsetPng())
+  await open()
+  await phone.sees('Two nights')
+  await expect.poll(chartWidth).toBeGreaterThan(1)
+
+  write('Three nights', ONE_PIXEL_PNG)
+  const newer = page.getByRole('button', { name: 'Show newer version' })
+  await expect(newer).toBeVisible(WITHIN_NEXT_POLL)
+  expect(await chartWidth()).toBeGreaterThan(1)
+  await newer.click()
+  await phone.sees('Three nights')
+  await expect.poll(chartWidth).toBe(1)
   await desktop.close()
   rmSync(folder, { recursive: true })
 })

@@ -5,7 +5,7 @@ import { use } from 'react'
 import { View } from 'react-native'
 import { ShowNewerVersionButton } from '@/features/connection/ShowNewerVersionButton'
 import { Markdown } from '@/features/markdown/Markdown'
-import { ReloadMediaOnMount } from '@/features/media/ReloadMediaOnMount'
+import { ReloadMediaOnMount, useContentVersion } from '@/features/media/ReloadMediaOnMount'
 import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { ScrollView } from '@/ui/lists/ScrollView'
@@ -39,6 +39,7 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
   const top = use(HeaderHeightContext) ?? 0
   const query = useFileText('tarnbot.document', { documentId }, ({ body }) => body)
   const { data, error, refresh } = query
+  const version = useContentVersion(data)
   return (
     <View style={{ flex: 1 }}>
       <Stack.Screen
@@ -50,29 +51,29 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
           ...(!stacked && { headerLeft: () => <BackOrCloseButton onPress={leaveScreen} /> }),
         }}
       />
-      {data?.file ? (
-        <ReloadMediaOnMount>
+      <ReloadMediaOnMount version={version}>
+        {data?.file ? (
           <FilePreview file={data.file} kind="file" />
-        </ReloadMediaOnMount>
-      ) : data ? (
-        <ScrollView
-          contentContainerStyle={{
-            ...centeredColumnStyle(maxContentWidths.chat),
-            paddingTop: top + 12,
-            paddingHorizontal: 20,
-            paddingBottom: 40,
-          }}
-        >
-          <MarkdownFileLinksProvider relativePathBase={data.folder ? { folder: data.folder } : null}>
-            <Markdown text={data.body} />
-          </MarkdownFileLinksProvider>
-          {data.truncated && <TruncatedNotice />}
-        </ScrollView>
-      ) : error ? (
-        <FilePreviewNotice message={error} onRetry={refresh} />
-      ) : (
-        <PreviewLoader />
-      )}
+        ) : data ? (
+          <ScrollView
+            contentContainerStyle={{
+              ...centeredColumnStyle(maxContentWidths.chat),
+              paddingTop: top + 12,
+              paddingHorizontal: 20,
+              paddingBottom: 40,
+            }}
+          >
+            <MarkdownFileLinksProvider relativePathBase={data.folder ? { folder: data.folder } : null}>
+              <Markdown text={data.body} />
+            </MarkdownFileLinksProvider>
+            {data.truncated && <TruncatedNotice />}
+          </ScrollView>
+        ) : error ? (
+          <FilePreviewNotice message={error} onRetry={refresh} />
+        ) : (
+          <PreviewLoader />
+        )}
+      </ReloadMediaOnMount>
       <HeaderBlur color={sheet} />
       <ShowNewerVersionButton query={query} top={top} />
     </View>

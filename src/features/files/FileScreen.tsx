@@ -7,7 +7,7 @@ import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { ShowNewerVersionButton } from '@/features/connection/ShowNewerVersionButton'
 import { Markdown } from '@/features/markdown/Markdown'
-import { ReloadMediaOnMount } from '@/features/media/ReloadMediaOnMount'
+import { ReloadMediaOnMount, useContentVersion } from '@/features/media/ReloadMediaOnMount'
 import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/fileKind'
@@ -112,19 +112,19 @@ export function FileScreen({ file, line }: FileScreenProps) {
           ),
         }}
       />
-      {!isTextKind(kind) ? (
-        <ReloadMediaOnMount>
+      <ReloadMediaOnMount version={version}>
+        {!isTextKind(kind) ? (
           <FilePreview file={file} kind={kind} />
-        </ReloadMediaOnMount>
-      ) : isPreviewing ? (
-        <TextPreview file={file} kind={previewKind} {...{ content, version, error, retry }} />
-      ) : content && lines ? (
-        <SourceView content={content} lines={lines} wrap={wrap} path={path} line={line} />
-      ) : error ? (
-        <FilePreviewNotice message={error} onRetry={retry} />
-      ) : (
-        <PreviewLoader />
-      )}
+        ) : isPreviewing ? (
+          <TextPreview file={file} kind={previewKind} {...{ content, version, error, retry }} />
+        ) : content && lines ? (
+          <SourceView content={content} lines={lines} wrap={wrap} path={path} line={line} />
+        ) : error ? (
+          <FilePreviewNotice message={error} onRetry={retry} />
+        ) : (
+          <PreviewLoader />
+        )}
+      </ReloadMediaOnMount>
       <HeaderBlur color={sheet} />
       <ShowNewerVersionButton query={query} top={top} />
     </View>
@@ -196,13 +196,6 @@ function TextPreview({ file, kind, content, version, error, retry }: TextPreview
       {content.truncated && <TruncatedNotice />}
     </ScrollView>
   )
-}
-
-/** Counts how often the content has changed since it first loaded. */
-function useContentVersion(content: FileContent | null): number {
-  const [last, setLast] = useState({ content, version: 0 })
-  if (content !== last.content) setLast({ content, version: last.version + Number(last.content !== null) })
-  return last.version
 }
 
 interface SourceViewProps {

@@ -8,7 +8,7 @@ import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { baseForRelativePaths } from '@/features/files/baseForRelativePaths'
 import { MarkdownFileLinksProvider } from '@/features/files/MarkdownFileLinksProvider'
 import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
-import { ReloadMediaOnMount } from '@/features/media/ReloadMediaOnMount'
+import { ReloadMediaOnMount, useContentVersion } from '@/features/media/ReloadMediaOnMount'
 import { useT } from '@/i18n'
 import { type DesignBoard, parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSummaries'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
@@ -85,6 +85,7 @@ export function SpaceItemView({ item, embedded }: { item: SpaceViewerItem; embed
     () => displayedItemMarkdown(contentOrEmpty, unresolvedMedia),
     [contentOrEmpty, unresolvedMedia],
   )
+  const version = useContentVersion(content && `${output?.updatedAt} ${markdown}`)
   const html = useMemo(() => {
     const app = kind === 'app' || kind === 'site' ? parseItemAppPreview(contentOrEmpty) : null
     const source =
@@ -254,7 +255,7 @@ export function SpaceItemView({ item, embedded }: { item: SpaceViewerItem; embed
               item.file && media.path ? baseForRelativePaths({ path: media.path }) : fileScope
             }
           >
-            <ReloadMediaOnMount>{renderBody()}</ReloadMediaOnMount>
+            <ReloadMediaOnMount version={version}>{renderBody()}</ReloadMediaOnMount>
           </MarkdownFileLinksProvider>
           {/* Hidden during the preview, so that it doesn't cover a page that the user may be operating. */}
           {!isPreviewing && <ShowNewerVersionButton query={contentResult} />}

@@ -5,6 +5,7 @@ import { Markdown } from '@/features/markdown/Markdown'
 import { FileOpener, MarkdownFileScope } from '@/features/markdown/markdownContexts'
 import { removeUnrenderedMarkdown } from '@/features/markdown/text/removeUnrenderedMarkdown'
 import { FileCards } from '@/features/media/FileCards'
+import { FileReloadKeyContext } from '@/features/media/useMediaSource'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { UserMessageBubble } from '@/features/transcript/rows/UserMessageBubble'
 import { useT } from '@/i18n'
@@ -109,7 +110,7 @@ function MemberBubble({ message, member, isGrouped }: MemberBubbleProps) {
   const t = useT()
   const styles = useStyles()
   const { paper, ink } = useColors()
-  const { text, files, streaming } = message
+  const { id, text, files, streaming } = message
   const openFile = use(OpenRoomMemberFileContext)
   const scope = useRoomMemberFileScope(member.id)
   return (
@@ -149,7 +150,10 @@ function MemberBubble({ message, member, isGrouped }: MemberBubbleProps) {
         {text !== '' && (
           <FileOpener value={(path, line) => openFile(member.id, path, line)}>
             <MarkdownFileScope value={scope}>
-              <Markdown text={text} streaming={streaming} />
+              {/* The Tarnbot may change files while it replies, so load them again when it has finished. */}
+              <FileReloadKeyContext value={streaming ? `${id}:live` : id}>
+                <Markdown text={text} streaming={streaming} />
+              </FileReloadKeyContext>
             </MarkdownFileScope>
           </FileOpener>
         )}
