@@ -1,26 +1,36 @@
 // Wraps a text from the computer. Its images and links then refer to files in the text's project, folder or chat.
 import type { ReactNode } from 'react'
-import { FileOpener, MarkdownFileScope, type RelativePathBase } from '@/features/markdown/markdownContexts'
+import {
+  FileOpener,
+  LocalPreviewOpener,
+  MarkdownFileScope,
+  type RelativePathBase,
+} from '@/features/markdown/markdownContexts'
 import { fileOpenRouteParams, parseThreadOutputLink } from '@/tarn/files/fileToOpen'
+import { isAbsoluteLocalPath } from '@/tarn/files/localPaths'
 import { resolvePath } from '@/tarn/files/paths'
 import { openFileFromRouteParams, openWorkingFile } from './browser/openWorkingFile'
+import { useOpenDevServerPreview } from './devPreview/useOpenDevServerPreview'
 
 interface MarkdownFileLinksProviderProps {
-  /** Null for a text that doesn't come from a project, folder or chat. */
+  /** Null for a text that doesn't come from a project, folder or chat. Its links can only open absolute paths. */
   relativePathBase: RelativePathBase | null
   children: ReactNode
 }
 
 export function MarkdownFileLinksProvider({ relativePathBase, children }: MarkdownFileLinksProviderProps) {
-  const open =
-    relativePathBase &&
-    ((path: string, line?: number) =>
-      parseThreadOutputLink(path)
-        ? openFileFromRouteParams(fileOpenRouteParams(path, { ...relativePathBase, explicitLine: line }))
-        : openWorkingFile(relativePathBase, resolvePath(relativePathBase.folder ?? '', path), line))
+  const openPreview = useOpenDevServerPreview(relativePathBase?.threadId ?? '')
+  const openFile = (path: string, line?: number) => {
+    if (parseThreadOutputLink(path))
+      openFileFromRouteParams(fileOpenRouteParams(path, { ...relativePathBase, explicitLine: line }))
+    else if (relativePathBase || isAbsoluteLocalPath(path))
+      openWorkingFile(relativePathBase ?? {}, resolvePath(relativePathBase?.folder ?? '', path), line)
+  }
   return (
     <MarkdownFileScope value={relativePathBase}>
-      <FileOpener value={open ?? undefined}>{children}</FileOpener>
+      <FileOpener value={openFile}>
+        <LocalPreviewOpener value={openPreview}>{children}</LocalPreviewOpener>
+      </FileOpener>
     </MarkdownFileScope>
   )
 }
