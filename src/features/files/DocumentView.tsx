@@ -2,6 +2,7 @@
 // else: it shows Markdown.
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { useT } from '@/i18n'
 import { WebFrame, type WebFrameContent } from '@/platform/webFrame'
 import { PageHiddenWhileTypingNotice } from '@/ui/PageHiddenWhileTypingNotice'
@@ -14,14 +15,20 @@ interface DocumentViewProps {
   top?: number
   /** Default false. */
   enableScripts?: boolean
+  /** Requests a new URL for `page`. The old one is no longer valid if Tarn was restarted on the computer. */
+  onRetry?: () => void
 }
 
-export function DocumentView({ page, title, top = 0, enableScripts = false }: DocumentViewProps) {
+export function DocumentView({ page, title, top = 0, enableScripts = false, onRetry }: DocumentViewProps) {
   const t = useT()
   const [loaded, setLoaded] = useState(false)
   const [failed, setFailed] = useState(false)
-  if (failed)
-    return <FilePreviewNotice message={t("Couldn't load preview.")} onRetry={() => setFailed(false)} />
+  const retry = () => {
+    setFailed(false)
+    onRetry?.()
+  }
+  useRetryOnReconnect(failed, retry)
+  if (failed) return <FilePreviewNotice message={t("Couldn't load preview.")} onRetry={retry} />
   return (
     // `zIndex` puts the page above the header's fade, which would look like a shadow on the page.
     <View style={{ flex: 1, paddingTop: top, zIndex: 1, pointerEvents: 'box-none' }}>

@@ -63,7 +63,7 @@ function PdfFilePreview({ file, kind }: FilePreviewProps) {
   const { data, error, loading, retry } = useMediaCommand('media.localPdfViewer', params)
   if (loading) return <PreviewLoader />
   if (!data) return <FileSummary file={file} kind={kind} note={error} onRetry={retry} />
-  return <DocumentView page={{ uri: data.uri }} title={file.name} top={top} enableScripts />
+  return <DocumentView page={{ uri: data.uri }} title={file.name} top={top} enableScripts onRetry={retry} />
 }
 
 function StructuredDocPreview({ file, kind }: FilePreviewProps) {

@@ -21,7 +21,7 @@ export function HtmlFilePreview({ file, inlineHtml, top }: HtmlFilePreviewProps)
   )
   if (loading) return <PreviewLoader />
   const viewProps = { title: file.name, top, enableScripts: true }
-  if (data) return <DocumentView page={{ uri: data.uri }} {...viewProps} />
+  if (data) return <DocumentView page={{ uri: data.uri }} {...viewProps} onRetry={retry} />
   if (inlineHtml === undefined) return <FileSummary file={file} kind="html" note={error} onRetry={retry} />
   return <DocumentView page={{ html: buildSandboxedAppHtml(inlineHtml) ?? inlineHtml }} {...viewProps} />
 }

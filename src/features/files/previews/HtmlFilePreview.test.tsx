@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import type { WebFrameProps } from '@/platform/webFrame'
+import { ListenerSet } from '@/tarn/listeners'
+import { HtmlFilePreview } from './HtmlFilePreview'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+vi.mock('expo-router', () => ({ router: {}, useFocusEffect: () => {}, useIsFocused: () => true }))
+let frame: WebFrameProps | undefined
+vi.mock('@/platform/webFrame', () => ({
+  WebFrame(props: WebFrameProps) {
+    frame = props
+    return null
+  },
+}))
+
+let requestCount = 0
+const command = async () => ({ uri: `http://desk/page?${++requestCount}` })
+const listeners = new ListenerSet()
+let connection = {
+  deviceKey: 'phone',
+  connected: true,
+  pairing: {},
+  lostAt: null,
+  command,
+} as unknown as ConnectionValue
+const source = { subscribe: listeners.add.bind(listeners), value: () => connection }
+const setConnected = (connected: boolean) =>
+  act(async () => {
+    connection = { ...connection, connected }
+    listeners.notify()
+  })
+
+let host: HTMLElement
+let root: ReturnType<typeof createRoot>
+beforeEach(() => {
+  frame = undefined
+  host = document.createElement('div')
+  root = createRoot(host)
+})
+afterEach(() => act(async () => root.unmount()))
+const render = (preview: React.ReactNode) =>
+  act(async () => root.render(<ConnectionContext value={source}>{preview}</ConnectionContext>))
+
+test('a page that failed is loaded from a new URL after "Try again" and after a reconnect', async () => {
+  await render(<HtmlFilePreview file={{ id: 'a', name: 'a.html', ref: { path: '/a.html' } }} />)
+  expect(frame?.page).toEqual({ uri: 'http://desk/page?1' })
+  await act(async () => frame?.onError?.())
+  await act(async () => host.querySelector<HTMLElement>('[role=button]')?.click())
+  expect(frame?.page).toEqual({ uri: 'http://desk/page?2' })
+
+  await act(async () => frame?.onError?.())
+  await setConnected(false)
+  await setConnected(true)
+  expect(frame?.page).toEqual({ uri: 'http://desk/page?3' })
+  expect(host.textContent).toBe('')
+})
