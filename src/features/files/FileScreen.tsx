@@ -168,7 +168,15 @@ function TextPreview({ file, kind, content, version, error, retry }: TextPreview
   const top = use(HeaderHeightContext) ?? 0
   const { bottom } = useSafeAreaInsets()
   if (kind === 'html')
-    return <HtmlFilePreview key={version} file={file} inlineHtml={content?.text} top={top} />
+    return (
+      <HtmlFilePreview
+        key={version}
+        file={file}
+        inlineHtml={content?.text}
+        truncated={content?.truncated}
+        top={top}
+      />
+    )
   if (kind === 'csv') {
     const { text, truncated = false } = content ?? {}
     return (
