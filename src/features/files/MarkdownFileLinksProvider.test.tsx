@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Markdown } from '@/features/markdown/Markdown'
+import { viewedImages } from '@/features/media/openFile'
 import { renderRows, unmount } from '@/features/transcript/testing/renderRows'
 import { MarkdownFileLinksProvider } from './MarkdownFileLinksProvider'
 
@@ -32,3 +33,18 @@ test.each([
     await act(async () => link.click())
   expect(push.mock.calls.map(([{ params }]) => params)).toEqual(expectedParams)
 })
+
+test.each(['chart.png', '/shop/chart.png'])(
+  'the picture %s in a text without a folder opens in the image viewer, with its own title',
+  async path => {
+    push.mockClear()
+    await renderRows(
+      <MarkdownFileLinksProvider relativePathBase={null}>
+        <Markdown text={`![The chart](${path})`} />
+      </MarkdownFileLinksProvider>,
+    )
+    await act(async () => document.querySelector<HTMLElement>('[role=link]')?.click())
+    await vi.waitFor(() => expect(push).toHaveBeenCalledWith('/viewer'))
+    expect(viewedImages().files).toEqual([{ id: path, name: 'The chart', ref: { path } }])
+  },
+)

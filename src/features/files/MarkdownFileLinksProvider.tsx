@@ -4,6 +4,7 @@ import {
   FileOpener,
   LocalPreviewOpener,
   MarkdownFileScope,
+  PicturesUseFileOpener,
   type RelativePathBase,
 } from '@/features/markdown/markdownContexts'
 import { fileOpenRouteParams, parseThreadOutputLink } from '@/tarn/files/fileToOpen'
@@ -29,7 +30,9 @@ export function MarkdownFileLinksProvider({ relativePathBase, children }: Markdo
   return (
     <MarkdownFileScope value={relativePathBase}>
       <FileOpener value={openFile}>
-        <LocalPreviewOpener value={openPreview}>{children}</LocalPreviewOpener>
+        <PicturesUseFileOpener value={false}>
+          <LocalPreviewOpener value={openPreview}>{children}</LocalPreviewOpener>
+        </PicturesUseFileOpener>
       </FileOpener>
     </MarkdownFileScope>
   )

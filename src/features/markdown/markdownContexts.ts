@@ -10,6 +10,12 @@ import type { WordClock } from './reveal/wordFadeTimeline'
 type OpenFile = (path: string, line?: number, named?: string) => void
 export const FileOpener = createContext<OpenFile | undefined>(undefined)
 
+/**
+ * Whether `FileOpener` also opens pictures that have no `MarkdownFileScope`. In a chat, only the screen may know where
+ * they are. Other screens let the image viewer load them by their path.
+ */
+export const PicturesUseFileOpener = createContext(true)
+
 type OpenLocalPreview = (url: string) => void
 export const LocalPreviewOpener = createContext<OpenLocalPreview | undefined>(undefined)
 
