@@ -174,7 +174,7 @@ function TextPreview({ file, kind, content, version, error, retry }: TextPreview
         file={file}
         inlineHtml={content?.text}
         truncated={content?.truncated}
-        top={top}
+        {...{ top, bottom }}
       />
     )
   if (kind === 'csv') {

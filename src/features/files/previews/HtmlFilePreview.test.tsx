@@ -60,12 +60,11 @@ test('a page that failed is loaded from a new URL after "Try again" and after a 
 })
 
 test.each([true, false])(
-  'an attachment is shown as a page only if it is complete (cut off: %s)',
+  'an attachment is shown as a page, with a notice if it is cut off (%s)',
   async truncated => {
     const file = { id: 'a', name: 'a.html', size: 2_000_000, ref: { attachmentId: 'a' } }
     await render(<HtmlFilePreview file={file} inlineHtml="<p>One" truncated={truncated} />)
-    expect(frame === undefined).toBe(truncated)
-    expect(host.textContent?.includes('The rest of this file is too long to show here.')).toBe(truncated)
-    expect(host.textContent?.includes('Open in…')).toBe(truncated)
+    expect(frame?.page).toEqual({ html: expect.stringContaining('<p>One') })
+    expect(host.textContent).toBe(truncated ? 'The rest of this file is too long to show here.' : '')
   },
 )

@@ -1,9 +1,11 @@
 // Shows an HTML file as a web page. Loads the page from the computer, or else uses the file's text.
+import { View } from 'react-native'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
-import { useT } from '@/i18n'
 import { isOnComputerDisk, type MediaFile } from '@/tarn/files/mediaRef'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
+import { space } from '@/ui/theme/theme'
 import { DocumentView } from '../DocumentView'
+import { TruncatedNotice } from '../TruncatedNotice'
 import { FileSummary } from './FileSummary'
 import { PreviewLoader } from './PreviewLoader'
 
@@ -13,12 +15,13 @@ interface HtmlFilePreviewProps {
   inlineHtml?: string
   /** `inlineHtml` is only the first part of the file. Default false. */
   truncated?: boolean
-  /** Height of the header. Default 0. */
+  /** Height of the header, and of the system's bar at the bottom. Default 0. */
   top?: number
+  bottom?: number
 }
 
-export function HtmlFilePreview({ file, inlineHtml, truncated = false, top }: HtmlFilePreviewProps) {
-  const t = useT()
+export function HtmlFilePreview(props: HtmlFilePreviewProps) {
+  const { file, inlineHtml, truncated = false, top, bottom = 0 } = props
   const { data, error, loading, retry } = useMediaCommand(
     'media.localHtmlPreview',
     isOnComputerDisk(file.ref) ? { ref: file.ref } : null,
@@ -26,10 +29,15 @@ export function HtmlFilePreview({ file, inlineHtml, truncated = false, top }: Ht
   if (loading) return <PreviewLoader />
   const viewProps = { title: file.name, top, enableScripts: true }
   if (data) return <DocumentView page={{ uri: data.uri }} {...viewProps} onRetry={retry} />
-  if (inlineHtml === undefined || truncated) {
-    // Don't show a part of a page, because it may be blank.
-    const note = error ?? (truncated ? t('The rest of this file is too long to show here.') : null)
-    return <FileSummary file={file} kind="html" note={note} onRetry={error === null ? undefined : retry} />
-  }
-  return <DocumentView page={{ html: buildSandboxedAppHtml(inlineHtml) ?? inlineHtml }} {...viewProps} />
+  if (inlineHtml === undefined) return <FileSummary file={file} kind="html" note={error} onRetry={retry} />
+  return (
+    <View style={{ flex: 1 }}>
+      <DocumentView page={{ html: buildSandboxedAppHtml(inlineHtml) ?? inlineHtml }} {...viewProps} />
+      {truncated && (
+        <View style={{ paddingHorizontal: 20, paddingBottom: bottom + space.lg }}>
+          <TruncatedNotice />
+        </View>
+      )}
+    </View>
+  )
 }
