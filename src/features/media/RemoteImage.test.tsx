@@ -117,6 +117,25 @@ test.each([{ path: 'lamp.png', projectId: 'p' }, { libraryId: 'lamp' }])(
   },
 )
 
+test('an image that is far away is reloaded only when the reader comes near it', async () => {
+  const imageInVersion = (version: string) => (
+    <FileReloadKeyContext key="page" value={version}>
+      <RemoteImage mediaRef={{ path: 'chart.png', projectId: 'p' }} />
+    </FileReloadKeyContext>
+  )
+  await renderImages(imageInVersion('old'))
+  const position = vi.spyOn(Element.prototype, 'getBoundingClientRect')
+  position.mockReturnValue(new DOMRect(0, 9000, 100, 100))
+  copy.mockResolvedValue('blob:new')
+  await renderImages(imageInVersion('new'))
+  expect(imageUrls()).toEqual(['blob:a'])
+  expect(copy).toHaveBeenCalledOnce()
+  position.mockReturnValue(new DOMRect(0, 0, 100, 100))
+  await renderImages(imageInVersion('newest'))
+  expect(imageUrls()).toEqual(['blob:new'])
+  expect(copy).toHaveBeenCalledTimes(2)
+})
+
 test('shows a direct source without requesting another one', async () => {
   const direct = { uri: 'data:image/png;base64,AA', headers: {} }
   await renderImages(<RemoteImage key="1" directSource={direct} mediaRef={{ attachmentId: 'x' }} />)

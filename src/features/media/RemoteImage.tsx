@@ -1,5 +1,5 @@
 // Shows an image from the computer, or from a URL that the caller provides.
-import { useEffect, useRef, useState } from 'react'
+import { use, useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
@@ -12,7 +12,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, useColors } from '@/ui/theme/theme'
 import { LocalImage } from './LocalImage'
-import { useMediaSource, useResolvedUriSource } from './useMediaSource'
+import { FileReloadKeyContext, useMediaSource, useResolvedUriSource } from './useMediaSource'
 
 export interface RemoteImageProps {
   mediaRef?: MediaRef
@@ -34,11 +34,14 @@ export function RemoteImage(props: RemoteImageProps) {
   const [reloadCount, setReloadCount] = useState(0)
   const [brokenUri, setBrokenUri] = useState('')
   const box = useRef<ObservedView>(null)
-  // A reply may contain hundreds of images. Each is requested only when the reader comes near it.
-  const [isNear, setNear] = useState(variant === 'viewer')
+  // A text may contain hundreds of images. Each is requested only when the reader comes near it, and so is its newer
+  // version after the reload key has changed.
+  const reloadKey = use(FileReloadKeyContext)
+  const [nearSince, setNearSince] = useState<string | null>(null)
+  const isNear = variant === 'viewer' || nearSince === reloadKey
   useEffect(() => {
-    if (!isNear && box.current) return whenNearViewport(box.current, () => setNear(true))
-  }, [isNear])
+    if (!isNear && box.current) return whenNearViewport(box.current, () => setNearSince(reloadKey))
+  }, [isNear, reloadKey])
   const direct = useResolvedUriSource(directSource ?? null, reloadCount, isNear)
   const fromComputer = useMediaSource((!directSource && mediaRef) || null, reloadCount, true, isNear)
   const { source, error } = directSource ? direct : fromComputer
