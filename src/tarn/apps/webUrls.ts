@@ -52,3 +52,19 @@ export function withoutApiKey(url: string): string {
     return url
   }
 }
+
+/**
+ * Whether a URL that the user is typing contains a password, a token or an API key. "https://" may still be missing.
+ */
+export function hasSecretInUrl(typedUrl: string): boolean {
+  const text = typedUrl.trim()
+  const url = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `https://${text}`
+  try {
+    const { protocol, username, password } = new URL(url)
+    // Git servers accept a token as the user name. With SSH, the user name is public, usually "git".
+    const isUserNameSecret = username !== '' && /^https?:$/.test(protocol)
+    return isUserNameSecret || password !== '' || splitMcpConnectorUrlApiKey(url).apiKey !== null
+  } catch {
+    return false
+  }
+}

@@ -2,9 +2,7 @@
 import { useIsFocused } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
-import { useFormDraft } from '@/features/sessions/formDrafts'
 import { useT } from '@/i18n'
-import { optional, record, text } from '@/tarn/shapes/shapes'
 import { Segments } from '@/ui/choices/Segments'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
@@ -16,12 +14,10 @@ import { failureText } from '../appWording'
 import { useApps, useAppsStore } from '../useApps'
 import { useAppsNavigationActions } from '../useAppsNavigationActions'
 import { AddConnectorForm } from './AddConnectorForm'
-import { AddMarketplaceForm, type MarketplaceFormValues } from './AddMarketplaceForm'
+import { AddMarketplaceForm } from './AddMarketplaceForm'
 import { addedConnectorItem } from './customConnectorValidation'
 import { useCustomConnectorForm } from './useCustomConnectorForm'
-
-const marketplaceDraftShape = record({ source: optional(text), refName: optional(text) })
-const EMPTY_MARKETPLACE: MarketplaceFormValues = { source: '', refName: '' }
+import { useMarketplaceForm } from './useMarketplaceForm'
 
 /** Sends the form of either tab, one request at a time. A failure stays visible until the user changes something. */
 export interface FormSubmitHandle {
@@ -37,7 +33,7 @@ export function AddConnectorScreen() {
     mode === 'marketplace' ? 'marketplace' : 'connector',
   )
   const connectorForm = useCustomConnectorForm()
-  const marketplaceForm = useFormDraft('new marketplace', marketplaceDraftShape, EMPTY_MARKETPLACE)
+  const marketplaceForm = useMarketplaceForm()
   useOpenAddedConnector(connectorForm.clearForm)
   const [failure, setFailure] = useState<string | null>(null)
   const { busy, run } = useOneAtATime()

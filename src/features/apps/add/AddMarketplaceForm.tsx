@@ -17,13 +17,13 @@ export interface MarketplaceFormValues {
 interface AddMarketplaceFormProps {
   form: MarketplaceFormValues
   change: (changes: Partial<MarketplaceFormValues>) => void
-  removeSent: (sentValues: MarketplaceFormValues) => void
+  clearForm: () => void
   submission: FormSubmitHandle
   failureMessage: ReactNode
 }
 
 export function AddMarketplaceForm(props: AddMarketplaceFormProps) {
-  const { form, removeSent, submission, failureMessage } = props
+  const { form, clearForm, submission, failureMessage } = props
   const t = useT()
   const store = useAppsStore()
   const source = form.source.trim()
@@ -35,7 +35,7 @@ export function AddMarketplaceForm(props: AddMarketplaceFormProps) {
     const ifStillHere = guardNavigation()
     return submission.run(async () => {
       await store.addMarketplace({ source, refName: form.refName.trim() || null })
-      removeSent(form)
+      clearForm()
       ifStillHere(leaveScreen)
     })
   }

@@ -1,8 +1,8 @@
 // Stores the form for a new connector as a draft until the connector is added. Secrets are never stored, only held in
 // memory while the page is open.
-import { splitMcpConnectorUrlApiKey } from '@tarn/shared/mcpConnectors'
 import { useState } from 'react'
 import { useFormDraft } from '@/features/sessions/formDrafts'
+import { hasSecretInUrl } from '@/tarn/apps/webUrls'
 import { oneOf, optional, record, text } from '@/tarn/shapes/shapes'
 import { type CustomConnectorForm, EMPTY_CUSTOM_CONNECTOR } from './customConnectorValidation'
 
@@ -14,15 +14,6 @@ const connectorDraftShape = record({
   auth: optional(oneOf('auto', 'key', 'ownApp')),
   clientId: optional(text),
 })
-
-/** Whether the URL contains a password or an API key. Some servers expect their API key in the URL. */
-function hasSecretInUrl(url: string): boolean {
-  try {
-    return new URL(url).password !== '' || splitMcpConnectorUrlApiKey(url).apiKey !== null
-  } catch {
-    return false
-  }
-}
 
 export function useCustomConnectorForm() {
   const draft = useFormDraft<Omit<CustomConnectorForm, keyof Secrets>>(
