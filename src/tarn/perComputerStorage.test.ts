@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ComputerStores } from './perComputerStorage'
+import { ComputerStores, UNCONFIRMED_CHOICES } from './perComputerStorage'
 import { list, text } from './shapes/shapes'
 import { createMapStore } from './testing/createMapStore'
 
@@ -19,4 +19,15 @@ test('clear deletes everything stored about a computer, and late writes do not b
   const paired = memory.of('home')
   paired.write('pages', ['new'])
   expect(paired.read('pages', names)).toEqual(['new'])
+})
+
+test.each([true, false])("clear keeps the user's unconfirmed choices only if requested: %s", keepsChoices => {
+  const stores = new ComputerStores(createMapStore(new Map()))
+  const names = ['pages', ...Object.values(UNCONFIRMED_CHOICES)]
+  for (const name of names) stores.of('home').write(name, 'stored')
+  stores.clear('home', keepsChoices)
+  const remaining = names.filter(name => stores.of('home').read(name, text))
+  expect(remaining).toEqual(
+    keepsChoices ? ['choices for less', 'rights taken back', 'stops', 'emergencyStop'] : [],
+  )
 })

@@ -1,10 +1,21 @@
 // Stores data about each paired computer, mostly lists, so that screens have something to show as soon as they open.
-// The data is deleted when the pairing ends.
+// The data is deleted when the user signs out. If the computer removes the phone, `UNCONFIRMED_CHOICES` stay stored.
 import { addressPart } from '@tarn/shared/addressPart'
 import { readJson, type ShapeValidator } from './shapes/shapes'
 import type { KeyValueStore } from './storageInterfaces'
 
 const PREFIX = 'seen/'
+
+/**
+ * Names of the values that store what the user has decided, and the computer may not know yet. They must also apply
+ * after the phone is paired with the same computer again.
+ */
+export const UNCONFIRMED_CHOICES = {
+  chatRestrictions: 'choices for less',
+  accessRevocations: 'rights taken back',
+  stopRequests: 'stops',
+  emergencyStopTime: 'emergencyStop',
+} as const
 
 /** The stores of all paired computers. The app has a single instance. */
 export class ComputerStores {
@@ -33,11 +44,19 @@ export class ComputerStores {
     return prefixOf(computerFingerprint) + name
   }
 
-  /** Deletes everything that is stored about the computer. Responses that arrive later are no longer stored. */
-  clear(computerFingerprint: string): void {
+  /**
+   * Deletes everything that is stored about the computer, except the user's unconfirmed choices if `keepsChoices` is
+   * true. Responses that arrive later are no longer stored.
+   */
+  clear(computerFingerprint: string, keepsChoices = false): void {
+    const keptKeys = new Set(
+      keepsChoices
+        ? Object.values(UNCONFIRMED_CHOICES).map(name => this.storageKeyOf(computerFingerprint, name))
+        : [],
+    )
     this.clearCounts.set(computerFingerprint, (this.clearCounts.get(computerFingerprint) ?? 0) + 1)
     for (const key of this.store.keys()) {
-      if (!key.startsWith(prefixOf(computerFingerprint))) continue
+      if (!key.startsWith(prefixOf(computerFingerprint)) || keptKeys.has(key)) continue
       try {
         this.store.remove(key)
       } catch {

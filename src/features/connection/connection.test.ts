@@ -69,3 +69,17 @@ test('a pairing after a failed sign-out is not reported as a sign-out', () => {
   expect(states.map(({ isSigningOut }) => isSigningOut)).toEqual([true, false, false, false])
   expect(states.at(-1)).toMatchObject({ working: true, needsSignOutRetry: true })
 })
+
+test('a chat whose access was reduced offline stays restricted if the phone is removed and paired again', async () => {
+  await phone.now.pair(await desktop.newPairingLink())
+  const id = 'thread-welcome'
+  await phone.now.command('session.configure', { conversationId: id, runtimeMode: 'full-access' })
+  phone.network.goOffline()
+  const change = phone.now.command('session.configure', { conversationId: id, runtimeMode: 'supervised' })
+  change.catch(() => {})
+  await desktop.request('server.revokeOtherAuthClients', {})
+  phone.network.goOnline()
+  await phone.until(now => now.removed)
+  await phone.now.pair(await desktop.newPairingLink())
+  await expect.poll(async () => (await desktop.thread(id))?.runtimeMode).toBe('approval-required')
+})

@@ -132,7 +132,7 @@ export class ComputerConnection implements ConnectionStore {
       this.dependencies.computerAdapters.disposeAdapter(pairing)
       desktop.name = createPairedComputerRecord(desktop.fingerprint, desktop.deviceId).name
     }
-    this.dependencies.forgetComputer(desktop.fingerprint)
+    this.dependencies.forgetComputer(desktop.fingerprint, true)
     this.updateState({
       ...(isFirstReport && { era: {}, desktop: { ...desktop } }),
       removed: true,

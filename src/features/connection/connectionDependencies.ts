@@ -67,9 +67,9 @@ export const connectionDependencies: ComputerConnectionDependencies = {
   confirmPairing,
   appOrigin: linkingApi.appOrigin,
   repeatsLaunchLink: linkingApi.repeatsLaunchLink,
-  forgetComputer(fingerprint) {
+  forgetComputer(fingerprint, keepsChoices) {
     turnCache.tryClearDesktopTurns(fingerprint)
-    computerStores.clear(fingerprint)
+    computerStores.clear(fingerprint, keepsChoices)
   },
   log,
 }

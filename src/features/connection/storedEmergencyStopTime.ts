@@ -1,11 +1,12 @@
 // Stores the time of the last emergency stop. Messages written before it wait for the user, even after a restart.
 import { currentBrowserWindow } from '@/platform/currentBrowserWindow'
 import type { Stop } from '@/tarn/clock'
+import { UNCONFIRMED_CHOICES } from '@/tarn/perComputerStorage'
 import { number } from '@/tarn/shapes/shapes'
 import { lastEmergencyStopAt, setLastEmergencyStopAt } from '@/tarn/stopping/lastEmergencyStopAt'
 import { computerStores } from './connectionDependencies'
 
-const STORE_KEY = 'emergencyStop'
+const STORE_KEY = UNCONFIRMED_CHOICES.emergencyStopTime
 
 /** The time of the last emergency stop that the store already contains. Only a later stop has to be stored. */
 let lastStoredAt = 0

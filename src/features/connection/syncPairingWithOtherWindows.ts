@@ -20,7 +20,8 @@ export function syncPairingWithOtherWindows(connection: ComputerConnection, stop
     } else {
       stopConnection()
       // Delete the data of the old computer, and reject data that this window was still about to store for it.
-      if (stored?.fingerprint !== computer.id) dependencies.forgetComputer(computer.id)
+      // Without a stored pairing, the user has signed out.
+      if (stored?.fingerprint !== computer.id) dependencies.forgetComputer(computer.id, stored !== null)
       currentBrowserWindow.resetWindow()
     }
   }

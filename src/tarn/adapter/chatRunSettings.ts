@@ -13,7 +13,7 @@ import { ListenerSet } from '../listeners'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { modelSettingsFromOptions } from '../models/modelSelectionResolver'
 import { type OptimisticUpdate, OptimisticUpdates } from '../optimisticUpdates'
-import type { ComputerStore } from '../perComputerStorage'
+import { type ComputerStore, UNCONFIRMED_CHOICES } from '../perComputerStorage'
 import { entries, oneOf, optional, record, type ShapeValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import type { ChatRunSettingChange, ComputerClient } from './computerClient'
@@ -42,7 +42,7 @@ const accessRestrictionsShape = record({
   interactionMode: optional(oneOf('plan')),
 })
 type AccessRestrictions = ShapeValue<typeof accessRestrictionsShape>
-const STORAGE_NAME = 'choices for less'
+const STORAGE_NAME = UNCONFIRMED_CHOICES.chatRestrictions
 const accessRestrictionsByThreadShape = entries(accessRestrictionsShape)
 
 const stricterMode = (one: string, other: string | undefined) =>

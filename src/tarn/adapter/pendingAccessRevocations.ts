@@ -3,11 +3,11 @@
 import type { Stop } from '../clock'
 import { deliveryStatus } from '../link/requestErrors'
 import type { TarnLive } from '../live/liveDesktopState'
-import type { ComputerStore } from '../perComputerStorage'
+import { type ComputerStore, UNCONFIRMED_CHOICES } from '../perComputerStorage'
 import { entries, record, text } from '../shapes/shapes'
 import { recordOrEmpty } from '../tools/payloadValues'
 
-const STORAGE_NAME = 'rights taken back'
+const STORAGE_NAME = UNCONFIRMED_CHOICES.accessRevocations
 const FULL_ACCESS = 'full-access'
 const STRICTEST_ACCESS = 'approval-required'
 /** The methods that change the access, each with the parameter that identifies the task or hub. */

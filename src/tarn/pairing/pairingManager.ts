@@ -64,8 +64,12 @@ export interface PairingDependencies {
   onEvent(event: PairingEvent): void
   /** Closes the link to a computer, and everything that depends on it. */
   releaseAdapter(pairing: Pairing): void
-  /** Deletes what other parts of the app store for a computer, such as its conversations and its list of apps. */
-  forgetComputer(fingerprint: string): void
+  /**
+   * Deletes what other parts of the app store for a computer, such as its conversations and its list of apps. Pass true
+   * as `keepsChoices` unless the user has signed out. Stops and reduced access that the computer hasn't confirmed then
+   * stay stored.
+   */
+  forgetComputer(fingerprint: string, keepsChoices?: boolean): void
   /** Loads the lists of a newly paired computer. Never rejects. */
   refresh(): Promise<void>
   log(line: string): void

@@ -155,6 +155,7 @@ export class TestPhone {
     const { secrets } = this
     const clock = run.clock(this.clock)
     const { fetch } = run
+    const computerStores = new ComputerStores(run.store(this.store))
     const http = createPlatformHttpClient({ clock, standard: fetch, loadNative: async () => null })
     const network = {
       clock,
@@ -173,7 +174,7 @@ export class TestPhone {
           clock,
           newId: randomUuid,
           openLink: credentials => new TarnLink(network, credentials),
-          computerStoreOf: origin => new ComputerStores(run.store(this.store)).of(origin),
+          computerStoreOf: origin => computerStores.of(origin),
           fetch,
           async upload({ url, headers, body, signal }) {
             const bytes = 'uri' in body ? await (await fetch(body.uri)).arrayBuffer() : body
@@ -201,7 +202,7 @@ export class TestPhone {
         this.pairingRequests.push(host)
         return false
       },
-      forgetComputer: () => {},
+      forgetComputer: (origin, keepsChoices) => computerStores.clear(origin, keepsChoices),
       log: () => {},
     }
   }
