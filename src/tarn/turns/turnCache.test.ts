@@ -33,6 +33,24 @@ test("the last three turns survive a restart, except those that haven't been sen
   expect(restarted().readCachedTurns('other')).toBeNull()
 })
 
+test.each([
+  [
+    [150_000, 60_000, 60_000],
+    ['2', '3'],
+  ],
+  [[10, 10, 300_000], ['3']],
+])('stores fewer turns if they are long: %j characters', (lengths, storedIds) => {
+  const turns = lengths.map((length, i) => ({ ...turn(`${i + 1}`), copyText: 'x'.repeat(length) }))
+  const cache = restarted()
+  cache.writeCachedTurns('c', turns)
+  expect(cache.readCachedTurns('c')).toEqual(turns)
+  expect(
+    restarted()
+      .readCachedTurns('c')
+      ?.map(({ id }) => id),
+  ).toEqual(storedIds)
+})
+
 test('writes nothing if the turns are already stored, or if there are none to store', () => {
   const turns = restarted()
   turns.writeCachedTurns('c', [turn('pending:1')])

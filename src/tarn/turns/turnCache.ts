@@ -7,6 +7,8 @@ import { turnsShape } from './turnShape'
 const MAX_TURNS = 3
 const MAX_CONVERSATIONS = 12
 const MAX_MEMORY_ENTRIES = 32
+/** Above this size, fewer turns of a conversation are stored, because browsers limit the size of the complete store. */
+const MAX_STORED_CHARS = 200_000
 /** Prefix of the ids of turns that the phone creates to show a message before the desktop's turn arrives. */
 const PENDING_PREFIX = 'pending:'
 
@@ -113,8 +115,9 @@ export class PerDesktopTurnCache {
     if (!this.tryCacheTurnsInMemory(conversationId, turns)) return
     const key = recordKey(this.desktopFingerprint, conversationId)
     const entry = this.memory.get(key)
-    const raw = JSON.stringify(entry?.turns)
-    if (!entry || entry.raw === raw) return
+    if (!entry?.turns) return
+    const raw = serializeNewestTurns(entry.turns)
+    if (entry.raw === raw) return
     this.measure('cache-write', () => {
       try {
         this.store.set(key, raw)
@@ -183,6 +186,12 @@ function indexKey(desktopFingerprint: string): string {
 
 function turnsToStore(turns: readonly Turn[]): Turn[] {
   return turns.filter(({ id }) => !id.startsWith(PENDING_PREFIX)).slice(-MAX_TURNS)
+}
+
+/** Leaves out the oldest turns until the text is within the limit. The newest turn is always included. */
+function serializeNewestTurns(turns: readonly Turn[]): string {
+  const json = JSON.stringify(turns)
+  return json.length > MAX_STORED_CHARS && turns.length > 1 ? serializeNewestTurns(turns.slice(1)) : json
 }
 
 export interface PlainTextMessage {
