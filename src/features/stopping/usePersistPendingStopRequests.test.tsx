@@ -29,7 +29,7 @@ async function openApp() {
   const pressedAgain = vi.mocked(stopEverything).mockResolvedValue({})
   const { syncStoredEmergencyStopTime } = await import('../connection/storedEmergencyStopTime')
   syncStoredEmergencyStopTime('desk')
-  let connection = { era: {}, pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
+  const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
   const source = { value: () => connection, subscribe: () => () => {} }
   const root = createRoot(document.createElement('div'))
   const show = (stops: Pressed) =>
@@ -41,12 +41,7 @@ async function openApp() {
       ),
     )
   await show(new Map())
-  /** The computer removes the phone. The new connection to it has no stops. */
-  const removePhone = () => {
-    connection = { ...connection, era: {} }
-    return show(new Map())
-  }
-  return { ...lastStop, pressedAgain, show, removePhone }
+  return { ...lastStop, pressedAgain, show }
 }
 
 test('the time of the last emergency stop is known in other windows and after a restart', async () => {
@@ -91,15 +86,4 @@ test("an unconfirmed stop in one window isn't lost when another window stops som
   await app.show(new Map())
   pressedAgain.mockClear()
   expect((await openApp()).pressedAgain).not.toHaveBeenCalled()
-})
-
-test('an unconfirmed stop is sent again after the computer has removed the phone', async () => {
-  const pressedAt = Date.now()
-  const app = await openApp()
-  await app.show(new Map([[EMERGENCY_STOP_KEY, { state: 'unconfirmed', left: null, pressedAt }]]))
-  app.pressedAgain.mockClear()
-  await app.removePhone()
-  expect(app.pressedAgain.mock.lastCall?.[1]).toMatchObject({ pressedAt })
-  app.pressedAgain.mockClear()
-  expect((await openApp()).pressedAgain.mock.lastCall?.[1]).toMatchObject({ pressedAt })
 })

@@ -1,6 +1,6 @@
 // Stores the user's requests to stop agents until the computer has confirmed them, and sends them again when the app is
-// next opened, or after the computer has removed the phone. Work that was requested more than a minute after the stop
-// continues. If the computer had already responded to an emergency stop, newer work continues, too.
+// next opened or paired again. Work that was requested more than a minute after the stop continues. If the computer had
+// already responded to an emergency stop, newer work continues, too.
 import { useEffect, useRef } from 'react'
 import { EMERGENCY_STOP_KEY, type StopRequestStatus } from '@/tarn/adapter/pendingStops'
 import { UNCONFIRMED_CHOICES } from '@/tarn/perComputerStorage'
@@ -16,20 +16,17 @@ const STORE_NAME = UNCONFIRMED_CHOICES.stopRequests
 const MAX_AGE_MS = 12 * 3_600_000
 
 export function usePersistPendingStopRequests(stopRequests: ReadonlyMap<string, StopRequestStatus>): void {
-  const { pairing, command, era } = useConnection()
-  /**
-   * Keys of the stops that this window has stored. Null until the stops from the previous run have been read. If the
-   * computer removes the phone, `era` changes and `stopRequests` is empty, so the stored stops have to be read again.
-   */
-  const ownStored = useRef<{ era: object; keys: ReadonlySet<string> } | null>(null)
+  const { pairing, command } = useConnection()
+  /** Keys of the stops that this window has stored. Null until the stops from the previous run have been read. */
+  const ownKeys = useRef<ReadonlySet<string> | null>(null)
   useEffect(() => {
     if (!pairing) return
     const computerStore = computerStores.of(pairing.desktop.fingerprint)
     const stored = (computerStore.read(STORE_NAME, storedStopsShape) ?? []).filter(
       ({ pressedAt }) => Math.abs(Date.now() - pressedAt) <= MAX_AGE_MS,
     )
-    if (ownStored.current?.era !== era) {
-      ownStored.current = { era, keys: new Set(stored.map(({ key }) => key)) }
+    if (!ownKeys.current) {
+      ownKeys.current = new Set(stored.map(({ key }) => key))
       for (const { key, pressedAt, isAnswered } of stored) {
         const [, kind, id = ''] = /^(\w+):(.*)$/.exec(key) ?? []
         if (stopRequests.has(key)) continue
@@ -42,18 +39,18 @@ export function usePersistPendingStopRequests(stopRequests: ReadonlyMap<string, 
     }
     // Store the time of an emergency stop even if the stop is already confirmed.
     saveEmergencyStopTime(pairing.desktop.fingerprint)
-    const before = ownStored.current.keys
-    ownStored.current = { era, keys: new Set(stopRequests.keys()) }
+    const before = ownKeys.current
+    ownKeys.current = new Set(stopRequests.keys())
     const stopsOfOtherWindows = stored.filter(({ key }) => !before.has(key) && !stopRequests.has(key))
     const ownStops = [...stopRequests].map(([key, { pressedAt, left }]) => ({
       key,
       pressedAt,
-      // After the computer has responded to an emergency stop, agents no longer control its screen. Without a
-      // connection, only the stored value tells whether it had responded before the restart.
+      // After the computer has responded to an emergency stop, agents no longer control its screen. Without a connection,
+      // only the stored value tells whether it had responded before the restart.
       isAnswered: left
         ? !left.control
         : stored.some(each => each.key === key && each.pressedAt === pressedAt && each.isAnswered),
     }))
     computerStore.write(STORE_NAME, [...stopsOfOtherWindows, ...ownStops])
-  }, [stopRequests, pairing, command, era])
+  }, [stopRequests, pairing, command])
 }
