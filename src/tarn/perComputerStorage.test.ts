@@ -28,6 +28,8 @@ test.each([true, false])("clear keeps the user's unconfirmed choices only if req
   stores.clear('home', keepsChoices)
   const remaining = names.filter(name => stores.of('home').read(name, text))
   expect(remaining).toEqual(
-    keepsChoices ? ['choices for less', 'rights taken back', 'stops', 'emergencyStop'] : [],
+    keepsChoices
+      ? ['choices for less', 'rights taken back', 'stops', 'emergencyStop', 'unfinishedEdits']
+      : [],
   )
 })

@@ -15,6 +15,8 @@ export const UNCONFIRMED_CHOICES = {
   accessRevocations: 'rights taken back',
   stopRequests: 'stops',
   emergencyStopTime: 'emergencyStop',
+  /** Without these keys, an edit that is repeated could be paid for twice. */
+  paidEditKeys: 'unfinishedEdits',
 } as const
 
 /** The stores of all paired computers. The app has a single instance. */

@@ -66,8 +66,7 @@ export interface PairingDependencies {
   releaseAdapter(pairing: Pairing): void
   /**
    * Deletes what other parts of the app store for a computer, such as its conversations and its list of apps. Pass true
-   * as `keepsChoices` unless the user has signed out. Stops and reduced access that the computer hasn't confirmed then
-   * stay stored.
+   * as `keepsChoices` unless the user has signed out. `UNCONFIRMED_CHOICES` then stay stored.
    */
   forgetComputer(fingerprint: string, keepsChoices?: boolean): void
   /** Loads the lists of a newly paired computer. Never rejects. */

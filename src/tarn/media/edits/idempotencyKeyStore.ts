@@ -1,11 +1,11 @@
 // Stores the idempotency keys of paid edits until their outcome is known. If an edit is repeated with the same key,
 // even after a restart of the app, it is paid for only once.
-import type { ComputerStore } from '../../perComputerStorage'
+import { type ComputerStore, UNCONFIRMED_CHOICES } from '../../perComputerStorage'
 import { list, number, record, text } from '../../shapes/shapes'
 import { hashCacheKey } from '../hashCacheKey'
 import type { MediaClient } from '../mediaClient'
 
-const STORAGE_KEY = 'unfinishedEdits'
+const STORAGE_KEY = UNCONFIRMED_CHOICES.paidEditKeys
 /** Older keys aren't used again, because users who repeat an edit on another day want a new result. */
 const MAX_KEY_AGE_MS = 24 * 3_600_000
 
