@@ -50,8 +50,8 @@ export async function uploadAll(
 const STALL_TIMEOUT_MS = 5000
 
 /**
- * Uploads a file, and starts again if the upload hangs. This happens if a connection breaks without an error. The link
- * notices this and connects again, but the upload would hang for minutes.
+ * Uploads a file, and starts again if the upload fails or hangs after the link has connected again. The upload still
+ * uses the old connection. If that one has broken without an error, the upload would hang for minutes.
  */
 async function uploadWithRestart(
   { link, phone }: Pick<ComputerClient, 'link' | 'phone'>,
@@ -59,14 +59,12 @@ async function uploadWithRestart(
 ): Promise<{ status: number; text: string }> {
   const attempt = new AbortController()
   const abort = () => attempt.abort()
-  let isStalled = false
+  let hasNewConnection = false
   let stopTimer: Stop | undefined
   const stopListening = link.onNewConnection(() => {
+    hasNewConnection = true
     stopTimer?.()
-    stopTimer = phone.clock.after(STALL_TIMEOUT_MS, () => {
-      isStalled = true
-      abort()
-    })
+    stopTimer = phone.clock.after(STALL_TIMEOUT_MS, abort)
   })
   const onProgress = (share: number) => {
     stopTimer?.()
@@ -76,7 +74,7 @@ async function uploadWithRestart(
   try {
     return await phone.upload({ ...file, signal: attempt.signal, onProgress })
   } catch (failure) {
-    if (!isStalled || file.signal?.aborted) throw failure
+    if (!hasNewConnection || file.signal?.aborted) throw failure
   } finally {
     stopTimer?.()
     stopListening()

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { pendingPrompts } from '../conversation/question'
 import {
   ActionNotPerformedError,
@@ -172,6 +172,27 @@ describe('a message', () => {
       true,
       listening,
     ])
+  })
+
+  test('restarts an upload that breaks after a connection change, but not without another change', async () => {
+    let breakUpload = () => {}
+    const uploadFile = vi.spyOn(computer.adapter.phone, 'upload').mockImplementation(
+      () =>
+        new Promise((_, reject) => {
+          breakUpload = () => reject(new Error('aborted'))
+        }),
+    )
+    const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
+    const upload = request('attachment.upload', { attachment })
+    const outcome = expect(upload).rejects.toThrow('The connection to Tarn dropped. Try again.')
+    await settle()
+    computer.switchConnection()
+    breakUpload()
+    await settle()
+    expect(uploadFile).toHaveBeenCalledTimes(2)
+    breakUpload()
+    await outcome
+    expect(uploadFile).toHaveBeenCalledTimes(2)
   })
 
   test('that is refused reports whether its chat was deleted', async () => {
