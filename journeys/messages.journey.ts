@@ -71,6 +71,33 @@ test('if the connection is lost during a file upload, the message and its file a
   expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
 })
 
+test('a file whose upload breaks when the phone changes its network is uploaded again without a tap', async ({
+  phone,
+}) => {
+  const { page } = phone
+  let cutOff = () => {}
+  await page.routeWebSocket(/\/ws\?/, socket => {
+    const computer = socket.connectToServer()
+    let isDead = false
+    cutOff = () => {
+      isDead = true
+    }
+    socket.onMessage(message => isDead || computer.send(message))
+    computer.onMessage(message => isDead || socket.send(message))
+  })
+  await phone.wasPaired()
+  await phone.openChat('lamp flicker')
+  await page.route('**/api/attachments/upload?*', route => route.abort(), { times: 1 })
+  await attachLog(phone)
+  const failedFile = page.getByRole('button', { name: `${logFile.name} didn't upload` })
+  await expect(failedFile).toBeVisible()
+  const uploaded = page.waitForResponse(/attachments\/upload/)
+  cutOff()
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  expect((await uploaded).ok()).toBe(true)
+  await expect(failedFile).toBeHidden()
+})
+
 test('a file that is attached after the browser has closed the databases survives a reload', async ({
   phone,
   desktop,

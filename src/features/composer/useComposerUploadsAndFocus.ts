@@ -4,6 +4,7 @@ import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { useSelectedApp } from '@/features/apps/appChatSelection'
 import { appListCacheOf, isAppDisconnected } from '@/features/apps/appListCache'
 import { usePerPairingCache } from '@/features/connection/pairingCache'
+import { useOnNewConnection } from '@/features/connection/useOnNewConnection'
 import { canAutoFocus } from '@/platform/autoFocus'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { useComposerOverlay } from './api/composerSheetState'
@@ -38,6 +39,7 @@ export function useComposerUploadsAndFocus(options: ComposerUploadsAndFocusOptio
   useEffect(() => startAttachmentUploads(composition), [composition, attachments])
   // biome-ignore lint/correctness/useExhaustiveDependencies: uploads that failed when the connection was lost are retried after reconnecting
   useEffect(() => startAttachmentUploads(composition, true), [composition, connected])
+  useOnNewConnection(() => startAttachmentUploads(composition, true))
   // biome-ignore lint/correctness/useExhaustiveDependencies: files of a returned message can have outdated URIs
   useEffect(() => void refreshAttachmentUris(composition), [composition, attachments])
   useEffect(() => () => composition.outgoing.drafts.flushDrafts(), [composition])
