@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { connectionDependencies } from '@/features/connection/connectionDependencies'
 import { downloadedMediaCache } from '@/features/connection/mediaCaches'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { mediaFileDownloader } from '@/platform/mediaFiles'
@@ -95,6 +96,22 @@ test('an image that failed to load is loaded when the computer is back, or when 
   await act(async () => host.querySelector<HTMLElement>('[aria-label=Retry]')?.click())
   expect(imageUrls()).toEqual(['blob:full'])
   expect(command).toHaveBeenCalledTimes(requestCount + 1)
+})
+
+test('an image whose download broke is loaded again over the next connection, even if the link was never down', async () => {
+  const newConnectionListeners = new ListenerSet()
+  const link = { onNewConnection: (listener: () => void) => newConnectionListeners.add(listener) }
+  vi.spyOn(connectionDependencies.computerAdapters, 'adapterFor').mockReturnValue({ link } as never)
+  connection = { ...connection, pairing: {} } as ConnectionValue
+  const loadOverNewConnection = () => act(async () => newConnectionListeners.notify())
+  copy.mockRejectedValue(new Error('aborted'))
+  await renderImages(<RemoteImage key="1" mediaRef={{ attachmentId: 'suspended' }} />)
+  await loadOverNewConnection()
+  expect([imageUrls(), copy.mock.calls.length]).toEqual([[], 2])
+  copy.mockResolvedValue('blob:suspended')
+  await loadOverNewConnection()
+  await loadOverNewConnection()
+  expect([imageUrls(), copy.mock.calls.length]).toEqual([['blob:suspended'], 3])
 })
 
 test.each([{ path: 'lamp.png', projectId: 'p' }, { libraryId: 'lamp' }])(
