@@ -116,6 +116,16 @@ test('an upload without progress fails like a lost connection', async () => {
   expect(clock.pendingTimers).toBe(0)
 })
 
+test('after the app was suspended, an upload first gets some time to make progress', async () => {
+  const upload = uploads.startUpload(sampleAttachment('a'), uploader)
+  await settle()
+  clock.adjust(UPLOAD_STALL_TIMEOUT_MS)
+  await clock.advance(UPLOAD_STALL_TIMEOUT_MS)
+  transfers[0]?.progress(0.5)
+  transfers[0]?.end()
+  expect(await upload).toMatchObject({ id: 'on desk: a' })
+})
+
 test("a queued file isn't uploaded if the phone was paired with another computer in the meantime", async () => {
   const phone = new OutgoingPhone()
   const requestedNames: string[] = []

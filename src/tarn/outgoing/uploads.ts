@@ -1,7 +1,7 @@
 // Uploads attachments while the user is still writing. The files of a chat are uploaded one after another, so that a
 // slow network finishes one file instead of starting eight.
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
-import type { Clock, Stop } from '../clock'
+import { type Clock, type Stop, startResponseTimer } from '../clock'
 import { connectionLostError } from '../link/requestErrors'
 import { ListenerSet } from '../listeners'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
@@ -186,7 +186,7 @@ class StallTimer {
 
   restartStallTimer(): void {
     this.stop()
-    this.stop = this.clock.after(UPLOAD_STALL_TIMEOUT_MS, () => {
+    this.stop = startResponseTimer(this.clock, UPLOAD_STALL_TIMEOUT_MS, () => {
       this.hasExpired = true
       this.onStall()
     })
