@@ -51,9 +51,10 @@ function UnconfirmedStopNotice({ stops }: { stops: ReadonlyMap<string, StopReque
         <AppText variant="secondary" tone="onColor">
           {removed
             ? remainingText
-            : t('{left} This phone will keep trying until your computer confirms the stop.', {
-                left: remainingText,
-              })}
+            : t(
+                '{left} This phone will keep trying until your computer confirms the stop. Keep Tarn open until then.',
+                { left: remainingText },
+              )}
         </AppText>
       </View>
     </View>

@@ -58,8 +58,8 @@ export const zh_remote: Readonly<Record<string, string>> = {
   'The connection is too slow to control this screen. Try choosing a smaller window.':
     '连接太慢，无法控制这个画面。可以试试选择较小的窗口。',
   'Stopping…': '正在停止…',
-  '{left} This phone will keep trying until your computer confirms the stop.':
-    '{left}这部手机会继续尝试，直到电脑确认停止。',
+  '{left} This phone will keep trying until your computer confirms the stop. Keep Tarn open until then.':
+    '{left}这部手机会继续尝试，直到电脑确认停止。在此之前，请不要离开 Tarn。',
   'Stop not confirmed': '无法确认是否已停止',
   'Emergency stop triggered. Tarn has paused computer actions.': '已触发紧急停止，Tarn 已暂停电脑操作。',
   'Could not confirm stop on your computer. Check your connection.': '无法确认电脑操作已停止，请检查连接。',
