@@ -2,7 +2,7 @@
 import { useVideoPlayer, type VideoPlayer, type VideoPlayerStatus, VideoView } from 'expo-video'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
+import { useRetryDownloadOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { useT } from '@/i18n'
 import type { UriSource } from '@/tarn/media/computerUrls'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
@@ -53,7 +53,7 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
   const state = usePlayerState(player, view, autoPlay)
   usePauseInBackground(player)
   // Don't start playing after a reconnect, because the user may have put the phone away in the meantime.
-  useRetryOnReconnect(state === 'failed', () => onRetry(false))
+  useRetryDownloadOnReconnect(state === 'failed', () => onRetry(false))
   return (
     <View style={[styles.player, audio && styles.audio]}>
       {audio && <FileBadge kind="audio" size={96} />}

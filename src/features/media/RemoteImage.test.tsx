@@ -5,7 +5,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { connectionDependencies } from '@/features/connection/connectionDependencies'
 import { downloadedMediaCache } from '@/features/connection/mediaCaches'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
+import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { mediaFileDownloader } from '@/platform/mediaFiles'
+import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import { ListenerSet } from '@/tarn/listeners'
 import { RemoteImage } from './RemoteImage'
 import { FileReloadKeyContext } from './useMediaSource'
@@ -98,12 +100,17 @@ test('an image that failed to load is loaded when the computer is back, or when 
   expect(command).toHaveBeenCalledTimes(requestCount + 1)
 })
 
-test('an image whose download broke is loaded again over the next connection, even if the link was never down', async () => {
+/** Returns a function that replaces the link's socket, without disconnecting the link. */
+function simulateLink() {
   const newConnectionListeners = new ListenerSet()
   const link = { onNewConnection: (listener: () => void) => newConnectionListeners.add(listener) }
   vi.spyOn(connectionDependencies.computerAdapters, 'adapterFor').mockReturnValue({ link } as never)
   connection = { ...connection, pairing: {} } as ConnectionValue
-  const loadOverNewConnection = () => act(async () => newConnectionListeners.notify())
+  return () => act(async () => newConnectionListeners.notify())
+}
+
+test('an image whose download broke is loaded again over the next connection, even if the link was never down', async () => {
+  const loadOverNewConnection = simulateLink()
   copy.mockRejectedValue(new Error('aborted'))
   await renderImages(<RemoteImage key="1" mediaRef={{ attachmentId: 'suspended' }} />)
   await loadOverNewConnection()
@@ -112,6 +119,26 @@ test('an image whose download broke is loaded again over the next connection, ev
   await loadOverNewConnection()
   await loadOverNewConnection()
   expect([imageUrls(), copy.mock.calls.length]).toEqual([['blob:suspended'], 3])
+})
+
+const reloadList = vi.fn()
+function ListThatReloads() {
+  useRetryOnReconnect(true, reloadList)
+  return null
+}
+
+test("a new connection doesn't repeat requests that the computer refused, or reload lists that are fine", async () => {
+  const replaceSocket = simulateLink()
+  command.mockRejectedValueOnce(new ComputerReportedError('This file was deleted.'))
+  await renderImages(
+    <RemoteImage key="1" mediaRef={{ attachmentId: 'deleted' }} />,
+    <ListThatReloads key="2" />,
+  )
+  await replaceSocket()
+  expect([command.mock.calls.length, reloadList.mock.calls.length]).toEqual([1, 0])
+  await setConnected(false)
+  await setConnected(true)
+  expect([command.mock.calls.length, reloadList.mock.calls.length]).toEqual([2, 1])
 })
 
 test.each([{ path: 'lamp.png', projectId: 'p' }, { libraryId: 'lamp' }])(

@@ -2,7 +2,7 @@
 import { use, useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
-import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
+import { useRetryDownloadOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { useT } from '@/i18n'
 import { ExternalPicture } from '@/platform/externalPicture'
 import { type ObservedView, whenNearViewport } from '@/platform/nearViewport'
@@ -51,7 +51,7 @@ export function RemoteImage(props: RemoteImageProps) {
     setBrokenUri('')
     setReloadCount(reloadCount + 1)
   }
-  useRetryOnReconnect(isBroken, retry)
+  useRetryDownloadOnReconnect(isBroken, retry)
   const isDisconnected = !useIsComputerConnected()
 
   if (failed && variant === 'viewer') return <ViewerErrorNotice style={style} onRetry={retry} />

@@ -10,8 +10,9 @@ import {
   resolveDisplayMediaSource,
 } from '@/features/connection/mediaCaches'
 import { useConnectionStore, useIsComputerConnected } from '@/features/connection/useConnection'
-import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
+import { useRetryDownloadOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { isOnComputerDisk, type MediaRef } from '@/tarn/files/mediaRef'
+import { isReportedByComputer } from '@/tarn/link/requestErrors'
 import type { UriSource } from '@/tarn/media/computerUrls'
 import type { CachedResult, ResponseCache } from '@/tarn/media/responseCache'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -116,7 +117,8 @@ function useCachedResult<Value>(
     return cache.loadAndRetain(key, latestLoad, reloadKey)
   }, [cache, isWanted, key, reloadCount, latestLoad, reloadKey])
   const failed = isWanted && result !== null && 'failure' in result
-  useRetryOnReconnect(failed, () => cache.getOrLoad(key, latestLoad).catch(() => {}))
+  const isRefused = failed && isReportedByComputer(result.failure)
+  useRetryDownloadOnReconnect(failed, () => cache.getOrLoad(key, latestLoad).catch(() => {}), isRefused)
   // If the computer was offline, an old version may still be shown. Request the newer one when the computer is back.
   const connected = useIsComputerConnected()
   const mayBeOutdated = isWanted && reloadKey !== '' && result !== null && 'value' in result

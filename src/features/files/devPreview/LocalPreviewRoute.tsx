@@ -6,7 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
-import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
+import { useRetryDownloadOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { allowLocalPreview, isLocalPreviewAllowed } from '@/features/media/allowedLocalPreviews'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
@@ -70,7 +70,7 @@ export function LocalPreviewRoute() {
     retry()
   }
   // A failed request for the session is repeated by `useMediaCommand`.
-  useRetryOnReconnect(hasPageFailed, tryAgain)
+  useRetryDownloadOnReconnect(hasPageFailed, tryAgain)
   const isActive = useAppActive()
   const expiresAt = useRef(Number.POSITIVE_INFINITY)
   useEffect(() => {

@@ -7,7 +7,7 @@ import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
-import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
+import { useRetryDownloadOnReconnect, useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { type TextKey, useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
 import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
@@ -73,7 +73,7 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   const offlineMessage = useNotAvailableOfflineMessage()
   useEffect(() => gallery.open(), [gallery])
   useRetryOnReconnect(jobs.length === 0, gallery.retry)
-  useRetryOnReconnect(jobs.length > 0 && Boolean(failure), gallery.loadNewJobs)
+  useRetryDownloadOnReconnect(jobs.length > 0 && Boolean(failure), gallery.loadNewJobs)
   useOnReturn(gallery.loadNewJobs)
   useEffect(() => imageEditRunner.onResult(gallery.loadNewJobs), [gallery])
   const open = useStableCallback((job: MediaJob) => {
