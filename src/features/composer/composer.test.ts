@@ -5,6 +5,7 @@ import { currentComputerFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { attachmentStorage } from '@/platform/attachmentStorage'
 import { type ClipboardPicture, clipboard } from '@/platform/clipboard'
+import { connectionLostError, TarnRpcError } from '@/tarn/link/requestErrors'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { quoteDraftFieldName } from '@/tarn/outgoing/quotesAndAnswers'
@@ -16,7 +17,7 @@ import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/repeatedPressGuard'
 import { addMessageWithQuote, clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox } from './api/composerInbox'
 import { type AttachmentPicker, pasteImage } from './attaching/attachmentPickers'
-import { attach, removeAttachment } from './attaching/composerAttachments'
+import { attach, removeAttachment, startAttachmentUploads } from './attaching/composerAttachments'
 import type { MentionCandidate } from './mentions/mentions'
 import { type ComposerOptions, MessageComposition } from './messageComposition'
 import { sendComposedMessage } from './sendComposedMessage'
@@ -433,6 +434,24 @@ test.each([
   void sendComposedMessage(composition)
   dismissActiveDialog()
   expect([...phone.texts.values()]).toContain('What is this?')
+})
+
+test('a new connection retries uploads that broke, but not files that the computer refused', async () => {
+  const uploadedIds: string[] = []
+  const upload = async ({ id }: { id: string }) => {
+    uploadedIds.push(id)
+    throw id === 'broken' ? connectionLostError() : new TarnRpcError('film is too large.')
+  }
+  composition.setComposerOptions({
+    ...composerOptions,
+    uploads: { conversationId: 'chat', upload, cancel: async () => {} },
+  })
+  composition.updateAttachments(() => [sampleAttachment('broken'), sampleAttachment('film')])
+  startAttachmentUploads(composition)
+  await settle()
+  startAttachmentUploads(composition, 'connection lost')
+  await settle()
+  expect(uploadedIds).toEqual(['broken', 'film', 'broken'])
 })
 
 test("a message isn't sent if its picture can't be read", async () => {

@@ -39,7 +39,8 @@ export function useComposerUploadsAndFocus(options: ComposerUploadsAndFocusOptio
   useEffect(() => startAttachmentUploads(composition), [composition, attachments])
   // biome-ignore lint/correctness/useExhaustiveDependencies: uploads that failed when the connection was lost are retried after reconnecting
   useEffect(() => startAttachmentUploads(composition, true), [composition, connected])
-  useOnNewConnection(() => startAttachmentUploads(composition, true))
+  // The link often replaces its socket. Don't send a large file each time if the computer has refused it.
+  useOnNewConnection(() => startAttachmentUploads(composition, 'connection lost'))
   // biome-ignore lint/correctness/useExhaustiveDependencies: files of a returned message can have outdated URIs
   useEffect(() => void refreshAttachmentUris(composition), [composition, attachments])
   useEffect(() => () => composition.outgoing.drafts.flushDrafts(), [composition])

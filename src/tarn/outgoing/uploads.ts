@@ -2,7 +2,7 @@
 // slow network finishes one file instead of starting eight.
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { type Clock, type Stop, startResponseTimer } from '../clock'
-import { connectionLostError } from '../link/requestErrors'
+import { connectionLostError, isConnectionError } from '../link/requestErrors'
 import { ListenerSet } from '../listeners'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
 import type { Attachment } from './attachments'
@@ -10,7 +10,12 @@ import type { Attachment } from './attachments'
 export type UploadState =
   | { readonly status: 'uploading'; readonly progress: number }
   | { readonly status: 'done'; readonly ref: UploadedRef }
-  | { readonly status: 'failed'; readonly error: string }
+  | {
+      readonly status: 'failed'
+      readonly error: string
+      /** Set if the connection broke, so that another attempt may succeed. */
+      readonly isConnectionLost?: true
+    }
 
 /** Uploads the files of one conversation. */
 export interface AttachmentUploader {
@@ -162,7 +167,11 @@ export class AttachmentUploads {
       if (isWanted()) return ref
     } catch (failure) {
       const reason = stallTimer.hasExpired ? connectionLostError() : failure
-      updateState({ status: 'failed', error: detailedFailure(reason) })
+      updateState({
+        status: 'failed',
+        error: detailedFailure(reason),
+        ...(isConnectionError(reason) && { isConnectionLost: true }),
+      })
       if (isWanted()) throw reason
     } finally {
       stallTimer.stopStallTimer()

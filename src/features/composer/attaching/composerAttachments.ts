@@ -93,13 +93,21 @@ function replaceAttachment(
   return true
 }
 
-/** Uploads new attachments while the user is still writing. With `retryFailed`, failed uploads are retried, too. */
-export function startAttachmentUploads(composition: MessageComposition, retryFailed = false): void {
+/**
+ * Uploads new attachments while the user is still writing. With `retryFailed`, failed uploads are retried, too: all of
+ * them, or only those whose connection broke.
+ */
+export function startAttachmentUploads(
+  composition: MessageComposition,
+  retryFailed: boolean | 'connection lost' = false,
+): void {
   const { composerOptions, outgoing, attachments } = composition
   if (!composerOptions.connected) return
   for (const attachment of attachments) {
-    const state = outgoing.uploads.uploadStateOf(attachment.id)?.status
-    const isDue = state === undefined || (retryFailed && state === 'failed')
+    const state = outgoing.uploads.uploadStateOf(attachment.id)
+    const shouldRetry =
+      state?.status === 'failed' && (retryFailed === 'connection lost' ? state.isConnectionLost : retryFailed)
+    const isDue = state === undefined || shouldRetry
     if (isDue && !attachment.pending && !attachment.uploaded) uploadAttachment(composition, attachment)
   }
 }
