@@ -8,7 +8,7 @@ import { wasEmergencyStoppedSince } from '../stopping/lastEmergencyStopAt'
 import type { Attachment } from './attachments'
 import { type ChatAndFieldDraftStore, draftKey } from './drafts'
 import { deleteSavedContent, type FileStore } from './fileStore'
-import { MessageRefusedError } from './outbox'
+import { isSameContent, MessageRefusedError } from './outbox'
 import { RetryScheduler } from './retryScheduler'
 import { type StoredMessage, StoredMessages } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
@@ -135,6 +135,19 @@ export class ChatMessageQueue {
     if (!message || !this.messages.removeIfUnchanged(message)) return
     for (const attachment of message.attachments) this.dependencies.uploads.cancelUpload(attachment)
     deleteSavedContent(this.dependencies.files, message.attachments)
+  }
+
+  /**
+   * Removes the copy of a message that has arrived. Unlike `removeQueued`, this keeps the files on the computer, because
+   * the arrived message uses them. Messages that were queued before the arrived one was sent aren't copies.
+   */
+  removeCopyOfArrivedMessage(arrived: StoredMessage): void {
+    const copy = this.messages
+      .ofChat(arrived.conversationId)
+      .findLast(each => each.createdAt > arrived.createdAt && isSameContent(each, arrived))
+    if (!copy || !this.messages.removeIfUnchanged(copy)) return
+    for (const { id } of copy.attachments) this.dependencies.uploads.forgetUpload(id)
+    deleteSavedContent(this.dependencies.files, copy.attachments)
   }
 
   /** Call this for every chat with queued messages, whenever something about the chat has changed. */

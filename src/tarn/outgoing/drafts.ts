@@ -226,18 +226,21 @@ export class ChatAndFieldDraftStore {
 
   /**
    * Once a message has arrived, removes its text from the draft. Text that was added later stays. If the user has
-   * continued the last sentence, the whole text stays.
+   * continued the last sentence, the whole text stays. Returns false if the draft didn't contain the message.
    */
-  removeSent(key: string, sentText: string, sentFiles: readonly Attachment[] = NO_FILES): void {
+  removeSent(key: string, sentText: string, sentFiles: readonly Attachment[] = NO_FILES): boolean {
     const arrived = sentText.trim()
     const currentText = this.readDraft(key).trimStart()
+    const currentFiles = this.readDraftFiles(key)
     // Returned text may have been inserted before the sent text.
     const start = `\n\n${currentText}`.indexOf(`\n\n${arrived}`)
-    if (start < 0 || !TEXT_BOUNDARY.test(currentText.slice(start + arrived.length - 1))) return
+    if (start < 0 || !TEXT_BOUNDARY.test(currentText.slice(start + arrived.length - 1))) return false
+    const attachments = currentFiles.filter(file => !includesFile(sentFiles, file))
     this.replaceDraft(key, {
       text: currentText.slice(0, start) + currentText.slice(start + arrived.length).trimStart(),
-      attachments: this.readDraftFiles(key).filter(file => !includesFile(sentFiles, file)),
+      attachments,
     })
+    return arrived !== '' || attachments.length < currentFiles.length
   }
 
   /** Appends text from another screen to the draft. */

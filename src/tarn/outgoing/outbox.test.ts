@@ -14,6 +14,7 @@ import { FINGERPRINT, OutgoingPhone, SCOPE, sampleAttachment, uploadedRef } from
 import { draftKey } from './drafts'
 import { MessageRefusedError } from './outbox'
 import { outboxTurns } from './outboxTurns'
+import { roomConversationId, roomQueueId } from './roomMessages'
 
 let phone: OutgoingPhone
 const outbox = () => phone.outgoing.outbox
@@ -433,6 +434,48 @@ test.each([
     await phone.goOnline(true)
     expect([draft(chat), waiting(), phone.sent]).toEqual(['And more', [], ['lost?']])
     expect(phone.refusals).toEqual([expect.stringContaining('had already received it')])
+  },
+)
+
+test.each([
+  ['chat', 'chat'],
+  [roomConversationId('crew'), roomQueueId('crew')],
+])(
+  'if a message to %s had arrived before it was taken back, its queued copy is removed, but not a similar message',
+  async (conversationId, queueId) => {
+    const { drafts, queue } = phone.outgoing
+    const key = draftKey(FINGERPRINT, conversationId)
+    const queued = () => queue.messages.ofChat(queueId).map(({ id }) => id)
+    const attachments = [sampleAttachment('log', { uploaded: uploadedRef('log', 'log'), outboxFile: 'log' })]
+    phone.savedFiles.set('log', '')
+    const takeBackArrivedMessage = async (id: string, more = {}) => {
+      phone.onSend = () => Promise.reject(connectionLostError())
+      await send('continue', { id, conversationId, ...more })
+      await phone.goOnline(false)
+      outbox().cancelOutgoing(id)
+      phone.arrivedIds.add(id)
+      await phone.clock.advance(1000)
+    }
+    const earlier = queue.enqueue(queueId, 'continue')
+    await phone.clock.advance(1000)
+
+    await takeBackArrivedMessage('first')
+    const later = queue.enqueue(queueId, 'continue')
+    await phone.goOnline(true)
+    expect([drafts.readDraft(key), queued()]).toEqual(['', [earlier, later]])
+
+    await takeBackArrivedMessage('second', { attachments })
+    drafts.clearDraft(key)
+    queue.enqueue(queueId, 'continue', attachments)
+    await phone.goOnline(true)
+    await phone.clock.advance(10_000)
+    expect([queued(), phone.savedFiles.size, phone.deletedUploadIds]).toEqual([[earlier, later], 0, []])
+
+    queue.removeQueued(later)
+    await takeBackArrivedMessage('third')
+    drafts.clearDraft(key)
+    await phone.goOnline(true)
+    expect([queued(), phone.refusals.length]).toEqual([[earlier], 3])
   },
 )
 

@@ -59,6 +59,8 @@ interface OutboxDependencies {
    * answers to the agent's questions.
    */
   otherContentSources(conversationId: string, fingerprint: string | null): readonly RemoveUnsentContent[]
+  /** Called if a message that the user took back and sent again had already arrived. Its copy may be in the queue. */
+  removeQueuedCopy(arrivedMessage: OutgoingMessage): void
 }
 
 export type NewOutgoingMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
@@ -515,7 +517,7 @@ export class Outbox {
 
   /**
    * Asks the computer whether it has received a message that the user took back. If it has, removes the message's text
-   * from the draft again, and tells the user.
+   * from the draft again, or the copy if the user has sent the text again. Then tells the user.
    */
   private async resolveRecalledMessage(
     message: OutgoingMessage,
@@ -542,7 +544,10 @@ export class Outbox {
       const duplicate = this.messages.ofCurrentPairing().find(each => isSameContent(each, message))
       if (duplicate) this.removeDeliveredMessage(duplicate)
       const key = draftKey(computerFingerprintOfScope(owner), start ? null : conversationId)
-      this.dependencies.drafts.removeSent(key, text, attachments)
+      const wasInDraft = this.dependencies.drafts.removeSent(key, text, attachments)
+      // If the text was still in the draft, the user hasn't sent it again. A queued message with the same text, such as
+      // "continue", is then a message of its own.
+      if (!duplicate && !wasInDraft) this.dependencies.removeQueuedCopy(message)
       messageSender.onRefused(new AlreadyArrivedError(conversationId), conversationId)
     }
     this.sendWaitingMessages()
@@ -572,7 +577,8 @@ const sendingState = (attachments: readonly Attachment[]) =>
 
 const fileIdsOf = ({ attachments = [] }: NewOutgoingMessage) => attachments.map(({ id }) => id).join()
 
-const isSameContent = (one: NewOutgoingMessage, other: NewOutgoingMessage) =>
+/** Whether both messages have the same text and files, and are for the same chat. */
+export const isSameContent = (one: NewOutgoingMessage, other: NewOutgoingMessage) =>
   one.text === other.text &&
   fileIdsOf(one) === fileIdsOf(other) &&
   (other.start ? one.start?.projectId === other.start.projectId : one.conversationId === other.conversationId)

@@ -89,14 +89,22 @@ export class OutgoingMessageManager {
       return this.outbox.messages.ofChat(roomId === null ? queueId : roomConversationId(roomId)).length > 0
     }
     this.queue = new ChatMessageQueue({ ...shared, isSending })
-    const otherContentSources = (conversationId: string, fingerprint: string | null) => {
+    const queueIdOf = (conversationId: string) => {
       const roomId = roomIdFromConversationId(conversationId)
-      const queueId = roomId === null ? conversationId : roomQueueId(roomId)
+      return roomId === null ? conversationId : roomQueueId(roomId)
+    }
+    const otherContentSources = (conversationId: string, fingerprint: string | null) => {
+      const queueId = queueIdOf(conversationId)
       const { messages } = this.queue
       const queued = messages.ofChat(queueId).map(message => () => messages.removeIfUnchanged(message))
       return [...queued, ...quoteAndAnswerSources(drafts, fingerprint, queueId)]
     }
-    this.outbox = new Outbox({ ...shared, chatsBeingDeleted, otherContentSources })
+    const removeQueuedCopy = (arrived: StoredMessage) =>
+      this.queue.removeCopyOfArrivedMessage({
+        ...arrived,
+        conversationId: queueIdOf(arrived.conversationId),
+      })
+    this.outbox = new Outbox({ ...shared, chatsBeingDeleted, otherContentSources, removeQueuedCopy })
   }
 
   private deleteUploadIfUnused(upload: UploadedRef): void {
