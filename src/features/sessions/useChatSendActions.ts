@@ -4,14 +4,19 @@ import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import type { AppMention } from '@/tarn/appChatReference'
 import { waitsForApproval } from '@/tarn/conversation/question'
+import { ChatGoneError } from '@/tarn/link/requestErrors'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { QueuedMessage, SendQueuedMessage } from '@/tarn/outgoing/chatMessageQueue'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { deleteSavedContent } from '@/tarn/outgoing/fileStore'
+import { MessageRefusedError } from '@/tarn/outgoing/outbox'
+import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { type FormatTitle, tell } from '@/ui/dialogs/dialogQueue'
 import { useTrackChatTitle } from './chatDialogTitles'
 import { outgoingMessageManager, useQueued } from './outgoingMessages'
 import { type ConversationStatus, isTarnbotConversation } from './useWorkspace'
 
-const { outbox, queue } = outgoingMessageManager
+const { drafts, files, outbox, queue, uploads } = outgoingMessageManager
 
 export interface ChatSendActions {
   /** Messages that wait behind the running turn, oldest first. */
@@ -41,7 +46,10 @@ function messageRoute({ busy, question }: ChatState, queuedCount: number) {
   return { waitsForConsent, joinsTurn, queues: !joinsTurn && (busy || waitsForConsent || queuedCount > 0) }
 }
 
-/** Sends a message from outside the composer to an open chat. Such a message never answers a question. */
+/**
+ * Sends a message from outside the composer to an open chat. Such a message never answers a question. If it is refused,
+ * the caller must offer it again, because it doesn't stay in the chat's draft.
+ */
 export async function sendMessageToChat(
   conversationId: string,
   state: ChatState,
@@ -49,8 +57,22 @@ export async function sendMessageToChat(
   attachments: readonly Attachment[],
 ): Promise<void> {
   const { joinsTurn, queues } = messageRoute(state, queue.messages.ofChat(conversationId).length)
-  if (queues || joinsTurn) queue.enqueue(conversationId, text, attachments)
-  else await outbox.submitMessage({ conversationId, text, attachments })
+  if (queues || joinsTurn) {
+    queue.enqueue(conversationId, text, attachments)
+    return
+  }
+  const chatDraftKey = draftKey(computerFingerprintOfScope(currentPairingScope()), conversationId)
+  try {
+    await outbox.submitMessage({ conversationId, text, attachments })
+  } catch (failure) {
+    // If the chat is gone, the caller's buttons are gone, too. The text then stays in the draft for new chats.
+    const isOfferedAgain = failure instanceof MessageRefusedError && !(failure.cause instanceof ChatGoneError)
+    if (isOfferedAgain && drafts.removeSent(chatDraftKey, text, attachments)) {
+      for (const attachment of attachments) uploads.cancelUpload(attachment)
+      deleteSavedContent(files, attachments)
+    }
+    throw failure
+  }
 }
 
 /** `formatText` converts the text that the user typed to the text that is sent. */
