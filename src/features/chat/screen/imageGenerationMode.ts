@@ -37,7 +37,8 @@ export async function clearImageModeOnSend(
   try {
     await delivery
   } catch (failure) {
-    setImage(image)
+    // Without image mode, there is nothing to restore, and the user may have turned it on for the next message since.
+    if (image) setImage(image)
     throw failure
   }
 }
