@@ -115,6 +115,26 @@ test("the user can paint over a part of an agent's image, and the edit changes n
   await expectChangeWithin(page, imageName, TOWER)
 })
 
+for (const hasLeft of [false, true])
+  test(`a refused edit of an agent's image is offered again ${hasLeft ? 'in the chat if the viewer was closed' : 'only in the viewer'}`, async ({
+    phone,
+    desktop,
+  }) => {
+    const { page } = phone
+    await phone.wasPaired()
+    await phone.openChat('lamp flicker')
+    await phone.say('Draw a picture of the harbour')
+    await page.getByRole('button', { name: /sunset-\w+\.png/ }).click()
+    await phone.fill('Describe what to change…', 'Paint the lighthouse blue')
+    await desktop.refuse('orchestration.dispatchCommand', 'The keeper sleeps.')
+    if (hasLeft) await desktop.stall()
+    await page.getByRole('button', { name: 'Send', exact: true }).click()
+    if (!hasLeft) await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible()
+    await page.getByRole('button', { name: 'Close' }).click()
+    if (hasLeft) await desktop.resume()
+    await expect(phone.field).toHaveValue(hasLeft ? 'Edit this image: Paint the lighthouse blue' : '')
+  })
+
 everywhere(
   'an edit that is requested while the agent waits for an answer starts after the answer',
   async ({ phone, desktop }) => {

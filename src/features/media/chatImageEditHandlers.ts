@@ -3,8 +3,11 @@
 import type { Stop } from '@/tarn/clock'
 import type { ImageEditRequest } from '@/tarn/media/imageEditRequest'
 
-/** Resolves once the message has been sent or queued. */
-type ImageEditHandler = (request: ImageEditRequest) => Promise<void>
+/**
+ * Resolves once the message has been sent or queued. `isEditShown` returns whether the viewer still shows the edit, so
+ * that the user would see there that it was refused.
+ */
+type ImageEditHandler = (request: ImageEditRequest, isEditShown: () => boolean) => Promise<void>
 
 interface OpenChat {
   conversationId: string

@@ -15,11 +15,19 @@ afterEach(() => {
 })
 
 test.each([
-  ["leaves only what the user has typed in the chat's draft", new TarnRpcError('No.'), 'Yes', '', 0],
-  ['moves to the draft for new chats if the chat is gone', new ChatGoneError(), '', 'Yes\n\nYes', 1],
+  ["leaves only what the user has typed in the chat's draft", new TarnRpcError('No.'), true, 'Yes', '', 0],
+  [
+    "stays in the chat's draft if nothing else offers it",
+    new TarnRpcError('No.'),
+    false,
+    'Yes\n\nYes',
+    '',
+    1,
+  ],
+  ['moves to the draft for new chats if the chat is gone', new ChatGoneError(), true, '', 'Yes\n\nYes', 1],
 ])(
   'a refused message from outside the composer %s',
-  async (_, refusal, chatDraft, newChatDraft, fileCount) => {
+  async (_, refusal, isOfferedAgain, chatDraft, newChatDraft, fileCount) => {
     bindPairingScope(SCOPE)
     const messageSender: OutgoingMessageSender = {
       isOnline: () => true,
@@ -40,7 +48,8 @@ test.each([
     const stop = outgoingMessageManager.startSending(messageSender)
     drafts.writeDraft(chatKey, 'Yes')
     const idle = { known: true, busy: false, question: null }
-    const sending = sendMessageToChat('chat', idle, 'Yes', [sampleAttachment('mask', { data: 'x' })])
+    const mask = sampleAttachment('mask', { data: 'x' })
+    const sending = sendMessageToChat('chat', idle, 'Yes', [mask], () => isOfferedAgain)
     await expect(sending).rejects.toThrow(refusal.message)
     expect([drafts.readDraft(chatKey), drafts.readDraft(newChatKey)]).toEqual([chatDraft, newChatDraft])
     expect([chatKey, newChatKey].flatMap(key => drafts.readDraftFiles(key))).toHaveLength(fileCount)

@@ -48,13 +48,15 @@ function messageRoute({ busy, question }: ChatState, queuedCount: number) {
 
 /**
  * Sends a message from outside the composer to an open chat. Such a message never answers a question. If it is refused,
- * the caller must offer it again, because it doesn't stay in the chat's draft.
+ * the caller must offer it again, because it doesn't stay in the chat's draft. It does stay there if `isOfferedAgain`
+ * returns false, for example because the user has left the screen that would offer it.
  */
 export async function sendMessageToChat(
   conversationId: string,
   state: ChatState,
   text: string,
   attachments: readonly Attachment[],
+  isOfferedAgain = () => true,
 ): Promise<void> {
   const { joinsTurn, queues } = messageRoute(state, queue.messages.ofChat(conversationId).length)
   if (queues || joinsTurn) {
@@ -66,8 +68,8 @@ export async function sendMessageToChat(
     await outbox.submitMessage({ conversationId, text, attachments })
   } catch (failure) {
     // If the chat is gone, the caller's buttons are gone, too. The text then stays in the draft for new chats.
-    const isOfferedAgain = failure instanceof MessageRefusedError && !(failure.cause instanceof ChatGoneError)
-    if (isOfferedAgain && drafts.removeSent(chatDraftKey, text, attachments)) {
+    const isInChatDraft = failure instanceof MessageRefusedError && !(failure.cause instanceof ChatGoneError)
+    if (isInChatDraft && isOfferedAgain() && drafts.removeSent(chatDraftKey, text, attachments)) {
       for (const attachment of attachments) uploads.cancelUpload(attachment)
       deleteSavedContent(files, attachments)
     }

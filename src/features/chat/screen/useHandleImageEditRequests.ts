@@ -14,7 +14,7 @@ import { saveContent } from '@/tarn/outgoing/fileStore'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 export function useHandleImageEditRequests(conversationId: string, status: ConversationStatus): void {
-  const sendEdit = useStableCallback(async (request: ImageEditRequest) => {
+  const sendEdit = useStableCallback(async (request: ImageEditRequest, isEditShown: () => boolean) => {
     const { referenceImages = [], maskImage } = request
     const pictures = [
       ...referenceImages.map(image => toAttachment('image', image)),
@@ -30,6 +30,7 @@ export function useHandleImageEditRequests(conversationId: string, status: Conve
       status,
       buildChatImageEditInstruction(request, getLanguage()),
       saved,
+      isEditShown,
     )
   })
   useEffect(() => setChatEditHandler(conversationId, sendEdit), [conversationId, sendEdit])

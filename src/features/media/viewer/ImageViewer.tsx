@@ -17,7 +17,7 @@ import { List, type ListHandle } from '@/ui/lists/List'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { CodeHeaderTitle } from '@/ui/navigation/headerComponents'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
-import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
+import { guardNavigation, trackStillHere } from '@/ui/navigation/navigateIfStillOnPage'
 import { usePageEscapeKeyProps } from '@/ui/navigation/usePageEscapeKeyProps'
 import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
@@ -118,6 +118,7 @@ function ImageViewer({ pictures, initialIndex, versionMetas }: ImageViewerProps)
     const { history } = mask
     const { strokes } = history
     const ifStillHere = guardNavigation()
+    const isStillHere = trackStillHere()
     const requestedEdit = {
       picture: shownPicture,
       size: imageSizes.get(shownPicture.file.id) ?? viewerSize,
@@ -134,6 +135,7 @@ function ImageViewer({ pictures, initialIndex, versionMetas }: ImageViewerProps)
         showToast('Sent to chat')
         if (isStillShown(shownPicture)) ifStillHere(leaveSoon)
       },
+      isEditShown: () => isStillHere() && isStillShown(shownPicture),
     })
     const run = async () => {
       const result = await newEdit.run()

@@ -43,6 +43,8 @@ interface EditCallbacks {
   onStarted: () => void
   /** Called when the edit has been sent to a chat. */
   onSentToChat: () => void
+  /** Whether the user still sees the edited image in the viewer. */
+  isEditShown: () => boolean
 }
 
 /** Returns a function that creates the task for an edit that the user has requested. */
@@ -53,7 +55,7 @@ export function useCreateImageEdit(): (
   const client = useMediaClient()
   const { command, computer } = useConnection()
   const [models] = useState(() => new ResponseCache<readonly MediaModel[]>(1))
-  return (requestedEdit, { onStarted, onSentToChat }) => {
+  return (requestedEdit, { onStarted, onSentToChat, isEditShown }) => {
     const { picture } = requestedEdit
     const { conversationId, threadId } = picture.meta
     const chatHandler = getChatEditHandler(conversationId ?? threadId)
@@ -74,7 +76,7 @@ export function useCreateImageEdit(): (
     const run = async () => {
       if (!chatHandler || !client)
         throw new ImageEditFailedError(t('Connect to your computer to edit images.'))
-      await chatHandler(await prepareEdit(requestedEdit, { client, command }))
+      await chatHandler(await prepareEdit(requestedEdit, { client, command }), isEditShown)
       onSentToChat()
       return null
     }
