@@ -219,9 +219,8 @@ export function selectionFrom(
   const { provider, instanceId } = selection
   if (instanceId) return selection
   // A provider's default account has the provider's own id.
-  const isDefaultUsable = choices.accountLanes(null).accounts.some(({ id }) => id === provider)
-  const usableAccount = isDefaultUsable ? provider : choices.selectedAccountFor(provider, null)
-  const account = choices.accountForModel(selection.model, provider, usableAccount ?? provider)
+  const usableAccount = choices.replacementAccountFor({ provider }, null) ?? provider
+  const account = choices.accountForModel(selection.model, provider, usableAccount)
   if (account === provider) return selection
   return choices.resolveManagedModelSelection({ ...selection, instanceId: account })
 }
