@@ -228,6 +228,25 @@ describe('the drawing', () => {
     expect(svg).not.toContain('"kiva-cluster-title"')
   })
 
+  it.each([
+    ['B', 'T', 2],
+    ['T', 'B', 2],
+    ['R', 'L', 1],
+    ['L', 'R', 1],
+  ])('leaves room between services that all use the same databases (%s to %s)', (side, otherSide, axis) => {
+    const edges = ['a', 'b'].flatMap(api => ['c', 'd'].map(db => `${api}:${side} --> ${otherSide}:${db}`))
+    const svg = draw(...[...'abcd'].map(id => `service ${id}(server)[Orders ${id}]`), ...edges)
+    const services = [...svg.matchAll(/kiva-service"[^>]*translate\(([^,]*),([^)]*)/g)].map(at =>
+      Number(at[axis]),
+    )
+    const lines = [...svg.matchAll(/<g class="kiva-edge"[^>]*><path d="([^"]*)"/g)]
+    const positions = lines.flatMap(([, d]) => parsePathData(d!).filter((_, at) => at % 2 === axis - 1))
+    expect(lines).toHaveLength(4)
+    // An edge around the services would look like the border of a group.
+    expect(Math.min(...positions)).toBeGreaterThanOrEqual(Math.min(...services))
+    expect(Math.max(...positions)).toBeLessThanOrEqual(Math.max(...services))
+  })
+
   it('has smaller gaps if it would otherwise be too wide', () => {
     const text = textOf('group g[Group]', ...[...'abcd'].map(id => `service ${id}[Service ${id}] in g`))
     const wide = renderDiagram(text)

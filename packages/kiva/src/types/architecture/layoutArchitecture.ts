@@ -2,13 +2,19 @@
 // them for edge labels and group borders.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { PARALLEL_LINE_SPACING } from '../../layout/routes.ts'
+import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
+import {
+  BOX_TO_BEND_DISTANCE,
+  canShareRoute,
+  type LineEndBoxes,
+  PARALLEL_LINE_SPACING,
+} from '../../layout/routes.ts'
 import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { ArchitectureGroup, ArchitectureModel } from './model.ts'
-import type { GridPlacement } from './placeArchitectureGrid.ts'
+import { type GridPlacement, SIDE_DIRECTION_VECTORS, sideIndex } from './placeArchitectureGrid.ts'
 
 export const ICON_TO_LABEL_GAP = 4
 const MAX_EDGE_LABEL_WIDTH = 160
@@ -18,6 +24,8 @@ const EDGES_PER_GAP_LINE = 40
 /** Number of lines that fit into a gap of the default size. */
 const DEFAULT_GAP_LINES = 2
 const MAX_EXTRA_GAP_LINES = 10
+/** Space before and after the lanes in which edges turn. */
+const GAP_AROUND_LANES = 2 * BOX_TO_BEND_DISTANCE + 2
 
 /** A column or row that isn't empty. */
 interface Track {
@@ -147,6 +155,7 @@ export function layoutArchitecture(
     }
   })
   addGroupPadding(frames, cols, rows, padding)
+  widenGapsForTurningEdges(model, boxOf, cols, rows)
 
   const [width, height] = [placeTracks(cols), placeTracks(rows)]
   return {
@@ -262,6 +271,52 @@ function addGroupPadding(
     if (parent.lastCol === lastCol) raiseToMin(parent, 'right', frame.right)
     if (parent.firstRow === firstRow) raiseToMin(parent, 'top', frame.top)
     if (parent.lastRow === lastRow) raiseToMin(parent, 'bottom', frame.bottom)
+  }
+}
+
+/** An edge that turns between two columns or rows, and runs along them from `start` to `end`. */
+interface TurningEdge extends LineEndBoxes {
+  start: number
+  end: number
+}
+
+const canShareLane = (a: TurningEdge, b: TurningEdge) =>
+  a.end <= b.start || b.end <= a.start || canShareRoute(a, b)
+
+/**
+ * Widens the gaps in which several edges turn. Without enough room, an edge would run around the services, and look like
+ * the border of a group.
+ */
+function widenGapsForTurningEdges(
+  { nodes, edges }: ArchitectureModel,
+  boxOf: ReadonlyMap<string, { col: number; row: number }>,
+  cols: readonly Track[],
+  rows: readonly Track[],
+): void {
+  // In diagrams with many services, edges share the gaps and are spread over their width.
+  if (nodes.size >= MIN_BOXES_FOR_SHARED_CORRIDORS) return
+  const indexOf = new Map([...nodes.keys()].map((id, index) => [id, index]))
+  const lanesByGap = new Map<Track, TurningEdge[][]>()
+  for (const { lhsId, lhsDir, rhsId, rhsDir } of edges) {
+    const [a, b] = [boxOf.get(lhsId)!, boxOf.get(rhsId)!]
+    const [dx, dy] = SIDE_DIRECTION_VECTORS[sideIndex(lhsDir)]!
+    const [otherDx, otherDy] = SIDE_DIRECTION_VECTORS[sideIndex(rhsDir)]!
+    const [tracks, along, across] =
+      dx === 0 ? ([rows, 'row', 'col'] as const) : ([cols, 'col', 'row'] as const)
+    const isFacing = dx + otherDx === 0 && dy + otherDy === 0 && b[along] - a[along] === dx + dy
+    if (!isFacing || a[across] === b[across]) continue
+
+    const [gap, next] = tracks.slice(Math.min(a[along], b[along])) as [Track, Track]
+    const [start, end] = [Math.min(a[across], b[across]), Math.max(a[across], b[across])]
+    const edge = { from: indexOf.get(lhsId)!, to: indexOf.get(rhsId)!, start, end }
+    const lanes = lanesByGap.get(gap) ?? []
+    lanesByGap.set(gap, lanes)
+    const lane = lanes.find(others => others.every(other => canShareLane(edge, other)))
+    if (lane) lane.push(edge)
+    else if (lanes.length < MAX_EXTRA_GAP_LINES) lanes.push([edge])
+    if (lanes.length === 1) continue
+    const distance = GAP_AROUND_LANES + lanes.length * PARALLEL_LINE_SPACING
+    raiseToMin(gap, 'gap', distance - gap.after - next.before)
   }
 }
 
