@@ -6,6 +6,7 @@ import { BOLD_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { createRoundCornerRoute } from '../../layout/createRoundCornerRoute.ts'
 import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
 import {
+  canShareRoute,
   createBoxPorts,
   createWallsAround,
   maxParallelLinesInRow,
@@ -14,13 +15,13 @@ import {
   type Rect,
 } from '../../layout/routes.ts'
 import { wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { routeAround } from '../../scene/routeAround.ts'
+import { type LineToRoute, routeAround } from '../../scene/routeAround.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
 import { markerLength } from '../../svg/edgeMarkersAndLabels.ts'
 import { buildEdgePath } from '../../svg/edgePath.ts'
-import { sampleBezierCurve } from '../../svg/polyline.ts'
+import { sampleBezierCurve, segmentCrossesBox } from '../../svg/polyline.ts'
 import { renderDiagramTitle, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
@@ -54,6 +55,8 @@ const ARROWS_PER_GAP = 3
 const UNEVEN_DISTRIBUTION_FACTOR = 2
 /** If two frames overlap on the x axis by at least this much, the arrow between them is a vertical line. */
 const MIN_STRAIGHT_OVERLAP = 16
+/** A curve is flat where it runs at least this many times as far sideways as up or down. */
+const MIN_FLAT_RATIO = 4
 /** How far an arrow may leave the area of the lanes. */
 const ARROW_MARGIN = 6
 const ARROW_LENGTH = markerLength('arrow_point')
@@ -281,27 +284,41 @@ function writeArrows(
   const portsOf = memoizePerBox((frame: Frame) =>
     createBoxPorts(frameRect(frame), frames.size >= MIN_BOXES_FOR_SHARED_CORRIDORS),
   )
-  const routedLines = routeAround(
-    arrows.map(({ source, target, line }) => {
-      return {
-        from: source.index,
-        to: target.index,
-        route: isCurve(line) ? [line[0]!, line[1]!, ...sampleBezierCurve(line)] : line,
-        ports: () => [portsOf(source), portsOf(target)] as const,
-      }
-    }),
-    [
-      ...boxes,
-      ...createWallsAround([left, top - ARROW_MARGIN, right + ARROW_MARGIN, bottom + ARROW_MARGIN]).map(
-        area => ({
-          id: -1,
-          area,
-        }),
-      ),
-    ],
-    [],
-    [],
-  )
+  const lines = arrows.map(({ source, target, line }) => {
+    return {
+      from: source.index,
+      to: target.index,
+      route: isCurve(line) ? [line[0]!, line[1]!, ...sampleBezierCurve(line)] : line,
+      ports: () => [portsOf(source), portsOf(target)] as const,
+    }
+  })
+  const walls = createWallsAround([left, top - ARROW_MARGIN, right + ARROW_MARGIN, bottom + ARROW_MARGIN])
+  const obstacles = [...boxes, ...walls.map(area => ({ id: -1, area }))]
+  let routedLines = routeAround(lines, obstacles, [], [])
+  const rerouted = lines.flatMap((line, index) => {
+    const { route, isRerouted } = routedLines[index]!
+    return isRerouted ? [{ ...line, route }] : []
+  })
+  const isConfusing = (line: LineToRoute, index: number) => {
+    const { isRerouted, crossesBoxes } = routedLines[index]!
+    return (
+      !isRerouted &&
+      !crossesBoxes &&
+      isCurve(line.route) &&
+      rerouted.some(other => !canShareRoute(line, other) && crossesAtFlatAngle(line.route, other.route))
+    )
+  }
+  const confusing = new Set(lines.filter(isConfusing))
+  if (confusing.size > 0)
+    routedLines = routeAround(
+      lines.map((line, index) => ({
+        ...line,
+        mustReroute: confusing.has(line) || routedLines[index]!.isRerouted,
+      })),
+      obstacles,
+      [],
+      [],
+    )
   const svgByLayer = { arrows: '', passing: '' }
   arrows.forEach(({ relation, line, tip, direction }, index) => {
     const { route, isRerouted, crossesBoxes } = routedLines[index]!
@@ -312,6 +329,20 @@ function writeArrows(
     } else svgByLayer[layer] += writeArrow(relation, arrowPath(line), tip, direction)
   })
   return svgByLayer
+}
+
+/** Whether a curve crosses a horizontal stretch of a route so flatly that the two lines seem to swap their targets. */
+function crossesAtFlatAngle(curve: readonly number[], route: readonly number[]): boolean {
+  for (let at = 0; at + 3 < curve.length; at += 2) {
+    const [x, y, toX, toY] = curve.slice(at, at + 4) as [number, number, number, number]
+    if (Math.abs(toX - x) < MIN_FLAT_RATIO * Math.abs(toY - y)) continue
+    for (let next = 0; next + 3 < route.length; next += 2) {
+      const [x1, y1, x2, y2] = route.slice(next, next + 4) as [number, number, number, number]
+      const [start, end] = [Math.min(x1, x2), Math.max(x1, x2)]
+      if (y1 === y2 && segmentCrossesBox(x, y, toX - x, toY - y, start, y1 - 1, end, y1 + 1)) return true
+    }
+  }
+  return false
 }
 
 const frameRect = ({ x, y, w, h }: Frame): Rect => [x, y, x + w, y + h]

@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest'
+import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
+import { lineFaults } from '../../testing/lineFaults.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { dataBlockText, type EventModelingModel } from './eventModel.ts'
@@ -132,6 +134,14 @@ describe('the drawing', () => {
     const [, x, w] = /data-id="01"><rect x="([\d.]+)" y="[\d.]+" width="([\d.]+)"/.exec(svg)!
     const [, data] = /data-id="02-03"><path d="([^"]+)/.exec(svg)!
     for (const [, at] of data!.matchAll(/([\d.]+),/g)) expect(Math.abs(+x! + +w! - +at!)).toBeGreaterThan(1)
+  })
+
+  it.each([
+    'ui Checkout, cmd PlaceOrder, evt OrderPlaced, evt StockReserved ->> 02, rmo OrderView ->> 03 ->> 04',
+    'ui Upload, cmd UploadFile, evt FileUploaded, rmo Files, pcr Scanner, cmd ScanFile, evt FileClean, evt FileInfected ->> 06, rmo FileList ->> 03 ->> 07 ->> 08',
+  ])('draws arrows that can be told apart (%s)', frames => {
+    const lines = frames.split(', ').map((frame, index) => `tf 0${index + 1} ${frame}`)
+    expect(lineFaults(draw(lines.join('\n')).svg, fallbackMeasurer)).toEqual([])
   })
 
   it('runs from top to bottom if there is little space, with separate tracks for long arrows', () => {
