@@ -9,6 +9,7 @@ import {
   canShareRoute,
   createBoxPorts,
   createWallsAround,
+  MARKER_DISTANCE,
   maxParallelLinesInRow,
   memoizePerBox,
   PARALLEL_LINE_SPACING,
@@ -281,6 +282,7 @@ function writeArrows(
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
     return source === target ? [] : [{ relation, source, target, ...arrowBetween(source, target) }]
   })
+  joinArrowheads(arrows)
   const portsOf = memoizePerBox((frame: Frame) =>
     createBoxPorts(frameRect(frame), frames.size >= MIN_BOXES_FOR_SHARED_CORRIDORS),
   )
@@ -369,6 +371,20 @@ function arrowPath(line: readonly number[]): string {
   ]
   if (isCurve(line)) return formatSvgNumbers`M${x1},${y1}C${x2},${y2} ${x3},${y3} ${x4},${y4}`
   return x1 === x2 ? formatSvgNumbers`M${x1},${y1}V${y2}` : formatSvgNumbers`M${x1},${y1}L${x2},${y2}`
+}
+
+/** Moves the end of a curve to that of a vertical arrow if their arrowheads would partly cover each other. */
+function joinArrowheads(arrows: (Arrow & { target: Frame })[]): void {
+  const verticalTips = new Map<Frame, Arrow['tip']>()
+  for (const { target, line, tip } of arrows)
+    if (!isCurve(line) && line[0] === line[2]) verticalTips.set(target, tip)
+  for (const arrow of arrows) {
+    const [x, y] = verticalTips.get(arrow.target) ?? []
+    const { line, tip } = arrow
+    if (x === undefined || !isCurve(line) || tip[1] !== y || Math.abs(tip[0] - x) >= MARKER_DISTANCE) continue
+    arrow.line = [...line.slice(0, 4), x, line[5]!, x, line[7]!]
+    arrow.tip = [x, y]
+  }
 }
 
 function arrowBetween(source: Frame, target: Frame): Arrow {
