@@ -16,7 +16,7 @@ import {
   type Rect,
 } from '../../layout/routes.ts'
 import { wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { type LineToRoute, routeAround } from '../../scene/routeAround.ts'
+import { type LineRoutingResult, type LineToRoute, routeAround } from '../../scene/routeAround.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
@@ -54,6 +54,10 @@ const LANE_GAP = 8
 const ARROWS_PER_GAP = 3
 /** Arrows aren't distributed evenly: one gap between lanes may contain this many times the average number. */
 const UNEVEN_DISTRIBUTION_FACTOR = 2
+/** Additional height of each lane that lets two arrows run side by side between lanes. */
+const SPACE_FOR_SECOND_ARROW = 4
+/** A new route may cross other curves at a flat angle, which then need new routes, too. */
+const MAX_REROUTING_ATTEMPTS = 3
 /** If two frames overlap on the x axis by at least this much, the arrow between them is a vertical line. */
 const MIN_STRAIGHT_OVERLAP = 16
 /** A curve is flat where it runs at least this many times as far sideways as up or down. */
@@ -100,6 +104,15 @@ interface TextSizes {
 }
 
 export function drawEventModeling(model: EventModelingModel, options: RenderOptions): SvgDrawing {
+  return drawWithExtraSpace(model, options, 0) ?? drawWithExtraSpace(model, options, SPACE_FOR_SECOND_ARROW)!
+}
+
+/** Returns undefined if arrows need more space between the lanes, and `extraSpace` is 0. */
+function drawWithExtraSpace(
+  model: EventModelingModel,
+  options: RenderOptions,
+  extraSpace: number,
+): SvgDrawing | undefined {
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const data = Math.round(0.75 * fontSize)
@@ -127,7 +140,7 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   let lanes = ''
   for (const band of bands.values()) {
     band.top = bottom + (lanes ? LANE_GAP : 0)
-    band.height += 24 + extraHeight
+    band.height += 24 + extraHeight + extraSpace
     bottom = band.top + band.height
     lanes += writeBand(band, padding, laneWidth, sizes.lane)
   }
@@ -137,7 +150,9 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
   }
   const firstTop = [...bands.values()][0]?.top ?? 0
   const framesRect: Rect = [padding + gutter, firstTop, padding + laneWidth, bottom]
-  const { arrows, passing } = writeArrows(model.relations, frames, framesRect)
+  const writtenArrows = writeArrows(model.relations, frames, framesRect, extraSpace > 0)
+  if (!writtenArrows) return undefined
+  const { arrows, passing } = writtenArrows
   let boxes = ''
   for (const frame of frames.values()) boxes += writeFrame(frame, sizes)
   if (passing) {
@@ -270,13 +285,15 @@ function writeFrame(frame: Frame, sizes: TextSizes): string {
 
 /**
  * Writes the arrows. If frames are in the way, an arrow is routed around them. If there is no free route, or if the
- * drawing is too large to search for one, the arrow is drawn on top of the frames (`passing`).
+ * drawing is too large to search for one, the arrow is drawn on top of the frames (`passing`). Returns undefined if
+ * arrows cross at a flat angle and the lanes have no extra space yet.
  */
 function writeArrows(
   relations: readonly EmRelation[],
   frames: ReadonlyMap<EmBox, Frame>,
   [left, top, right, bottom]: Rect,
-): { arrows: string; passing: string } {
+  hasExtraSpace: boolean,
+): { arrows: string; passing: string } | undefined {
   const boxes = [...frames.values()].map(frame => ({ id: frame.index, area: frameRect(frame) }))
   const arrows = relations.flatMap(relation => {
     const [source, target] = [frames.get(relation.source)!, frames.get(relation.target)!]
@@ -297,6 +314,33 @@ function writeArrows(
   const walls = createWallsAround([left, top - ARROW_MARGIN, right + ARROW_MARGIN, bottom + ARROW_MARGIN])
   const obstacles = [...boxes, ...walls.map(area => ({ id: -1, area }))]
   let routedLines = routeAround(lines, obstacles, [], [])
+  for (let attempt = 0; attempt < MAX_REROUTING_ATTEMPTS; attempt++) {
+    const confusing = findConfusingCurves(lines, routedLines)
+    if (confusing.size === 0) break
+    if (!hasExtraSpace) return undefined
+    const linesToRoute = lines.map((line, index) => ({
+      ...line,
+      mustReroute: confusing.has(line) || routedLines[index]!.isRerouted,
+    }))
+    routedLines = routeAround(linesToRoute, obstacles, [], [])
+  }
+  const svgByLayer = { arrows: '', passing: '' }
+  arrows.forEach(({ relation, line, tip, direction }, index) => {
+    const { route, isRerouted, crossesBoxes } = routedLines[index]!
+    const layer = crossesBoxes ? 'passing' : 'arrows'
+    if (isRerouted) {
+      const { d, ex, ey, edx, edy } = buildEdgePath(createRoundCornerRoute(route), undefined, 0, ARROW_LENGTH)
+      svgByLayer[layer] += writeArrow(relation, d, [ex, ey], [edx, edy])
+    } else svgByLayer[layer] += writeArrow(relation, arrowPath(line), tip, direction)
+  })
+  return svgByLayer
+}
+
+/** Returns the curves that cross a rerouted arrow at a flat angle. */
+function findConfusingCurves(
+  lines: readonly LineToRoute[],
+  routedLines: readonly LineRoutingResult[],
+): Set<LineToRoute> {
   const rerouted = lines.flatMap((line, index) => {
     const { route, isRerouted } = routedLines[index]!
     return isRerouted ? [{ ...line, route }] : []
@@ -310,27 +354,7 @@ function writeArrows(
       rerouted.some(other => !canShareRoute(line, other) && crossesAtFlatAngle(line.route, other.route))
     )
   }
-  const confusing = new Set(lines.filter(isConfusing))
-  if (confusing.size > 0)
-    routedLines = routeAround(
-      lines.map((line, index) => ({
-        ...line,
-        mustReroute: confusing.has(line) || routedLines[index]!.isRerouted,
-      })),
-      obstacles,
-      [],
-      [],
-    )
-  const svgByLayer = { arrows: '', passing: '' }
-  arrows.forEach(({ relation, line, tip, direction }, index) => {
-    const { route, isRerouted, crossesBoxes } = routedLines[index]!
-    const layer = crossesBoxes ? 'passing' : 'arrows'
-    if (isRerouted) {
-      const { d, ex, ey, edx, edy } = buildEdgePath(createRoundCornerRoute(route), undefined, 0, ARROW_LENGTH)
-      svgByLayer[layer] += writeArrow(relation, d, [ex, ey], [edx, edy])
-    } else svgByLayer[layer] += writeArrow(relation, arrowPath(line), tip, direction)
-  })
-  return svgByLayer
+  return new Set(lines.filter(isConfusing))
 }
 
 /** Whether a curve crosses a horizontal stretch of a route so flatly that the two lines seem to swap their targets. */

@@ -3,6 +3,7 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'
 import { seeds } from '../../testing/random.ts'
+import { readDrawing } from '../../testing/readDrawing.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { dataBlockText, type EventModelingModel } from './eventModel.ts'
 
@@ -143,6 +144,17 @@ describe('the drawing', () => {
   ])('draws arrows that can be told apart (%s)', frames => {
     const lines = frames.split(', ').map((frame, index) => `tf 0${index + 1} ${frame}`)
     expect(lineFaults(draw(lines.join('\n')).svg, fallbackMeasurer)).toEqual([])
+  })
+
+  it('leads no arrow around an unrelated frame if there is room between the lanes', () => {
+    const frames = ['ui CartForm', 'cmd ConfirmCart', 'evt CartUpdated', 'evt CartUpdated ->> 02']
+    const lines = [...frames, 'rmo Carts ->> 03 ->> 04'].map((frame, index) => `tf 0${index + 1} ${frame}`)
+    const { items, lines: arrows } = readDrawing(draw(lines.join('\n')).svg, fallbackMeasurer)
+    const commandTop = items.find(({ id }) => id === '02')!.area.top
+    const fromEvents = arrows.filter(({ id }) => /^0[34]-05$/.test(id))
+    expect(fromEvents).toHaveLength(2)
+    for (const { points } of fromEvents)
+      expect(Math.min(...points.filter((_, at) => at % 2 === 1))).toBeGreaterThan(commandTop)
   })
 
   it('runs from top to bottom if there is little space, with separate tracks for long arrows', () => {
