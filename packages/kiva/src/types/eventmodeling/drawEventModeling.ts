@@ -61,7 +61,7 @@ const MAX_REROUTING_ATTEMPTS = 3
 /** If two frames overlap on the x axis by at least this much, the arrow between them is a vertical line. */
 const MIN_STRAIGHT_OVERLAP = 16
 /** A curve is flat where it runs at least this many times as far sideways as up or down. */
-const MIN_FLAT_RATIO = 4
+const MIN_FLAT_RATIO = 3
 /** How far an arrow may leave the area of the lanes. */
 const ARROW_MARGIN = 6
 const ARROW_LENGTH = markerLength('arrow_point')

@@ -141,6 +141,7 @@ describe('the drawing', () => {
     'ui Checkout, cmd PlaceOrder, evt OrderPlaced, evt StockReserved ->> 02, rmo OrderView ->> 03 ->> 04',
     'ui Upload, cmd UploadFile, evt FileUploaded, rmo Files, pcr Scanner, cmd ScanFile, evt FileClean, evt FileInfected ->> 06, rmo FileList ->> 03 ->> 07 ->> 08',
     'ui Page, cmd AddTodo, evt TodoAdded, rmo TodoList, ui Page, cmd CompleteTodo, evt TodoCompleted, rmo TodoList ->> 03 ->> 07',
+    'evt Orders { id: 12 }, rmo Cache { id: 12 }, pcr Sales.Queue { id: 12 }, pcr Search, pcr Mailer ->> 03, ui Review ->> 01, rmo Report',
   ])('draws arrows that can be told apart (%s)', frames => {
     const lines = frames.split(', ').map((frame, index) => `tf 0${index + 1} ${frame}`)
     expect(lineFaults(draw(lines.join('\n')).svg, fallbackMeasurer)).toEqual([])
