@@ -2,7 +2,7 @@
 // else: it shows Markdown.
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
-import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
+import { useRetryDownloadOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { useT } from '@/i18n'
 import { WebFrame, type WebFrameContent } from '@/platform/webFrame'
 import { PageHiddenWhileTypingNotice } from '@/ui/PageHiddenWhileTypingNotice'
@@ -27,7 +27,7 @@ export function DocumentView({ page, title, top = 0, enableScripts = false, onRe
     setFailed(false)
     onRetry?.()
   }
-  useRetryOnReconnect(failed, retry)
+  useRetryDownloadOnReconnect(failed, retry)
   if (failed) return <FilePreviewNotice message={t("Couldn't load preview.")} onRetry={retry} />
   return (
     // `zIndex` puts the page above the header's fade, which would look like a shadow on the page.

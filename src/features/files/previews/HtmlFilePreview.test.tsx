@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { connectionDependencies } from '@/features/connection/connectionDependencies'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import type { WebFrameProps } from '@/platform/webFrame'
 import { ListenerSet } from '@/tarn/listeners'
@@ -45,7 +46,10 @@ afterEach(() => act(async () => root.unmount()))
 const render = (preview: React.ReactNode) =>
   act(async () => root.render(<ConnectionContext value={source}>{preview}</ConnectionContext>))
 
-test('a page that failed is loaded from a new URL after "Try again" and after a reconnect', async () => {
+test('a page that failed is loaded from a new URL after "Try again" and over each new connection', async () => {
+  const newConnectionListeners = new ListenerSet()
+  const link = { onNewConnection: (listener: () => void) => newConnectionListeners.add(listener) }
+  vi.spyOn(connectionDependencies.computerAdapters, 'adapterFor').mockReturnValue({ link } as never)
   await render(<HtmlFilePreview file={{ id: 'a', name: 'a.html', ref: { path: '/a.html' } }} />)
   expect(frame?.page).toEqual({ uri: 'http://desk/page?1' })
   await act(async () => frame?.onError?.())
@@ -56,6 +60,11 @@ test('a page that failed is loaded from a new URL after "Try again" and after a 
   await setConnected(false)
   await setConnected(true)
   expect(frame?.page).toEqual({ uri: 'http://desk/page?3' })
+
+  // The link has replaced its socket without being disconnected.
+  await act(async () => frame?.onError?.())
+  await act(async () => newConnectionListeners.notify())
+  expect(frame?.page).toEqual({ uri: 'http://desk/page?4' })
   expect(host.textContent).toBe('')
 })
 
