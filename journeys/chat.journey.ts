@@ -1,6 +1,7 @@
 // Tests what surrounds the messages of a chat: approvals, questions, guests, the chat's menu, the search and new chats.
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
+import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
@@ -117,6 +118,34 @@ test('a chat can be summarized, renamed, unpinned and archived from its menu', a
   await page.getByRole('button', { name: 'Archive', exact: true }).click()
   await expect(page).toHaveURL(/\/\?projectId=/)
   expect((await desktop.thread(chat))?.archivedAt).toBeTruthy()
+})
+
+test('an unsent message for a new chat keeps its project and copy when the user archives its chat or deletes another', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  const expectDraft = async () => {
+    await phone.sees('What should we build in Logbook?')
+    await phone.sees('New copy')
+    await expect(phone.field).toHaveValue('Count the pages')
+  }
+  await phone.wasPaired()
+  await phone.open('/?projectId=project-logbook&copy=new')
+  await phone.sees('New copy')
+  await desktop.goOffline()
+  await phone.say('Count the pages')
+  await phone.sees('Waiting for your computer')
+  await tapMenuEntry(page, 'Archive')
+  await page.getByRole('button', { name: 'Archive', exact: true }).click()
+  await expectDraft()
+  await desktop.goOnline()
+
+  await page.waitForTimeout(DRAFT_SAVE_MS)
+  await phone.openChat('lamp flicker')
+  await tapMenuEntry(page, 'Delete')
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expectDraft()
 })
 
 test('another chat that waits for the user can be opened with one tap', async ({ phone }) => {

@@ -2,7 +2,6 @@
 import { router } from 'expo-router'
 import { type ReactElement, useState } from 'react'
 import { useSessionActions } from '@/features/sessions/useSessionActions'
-import { openNewChat } from '@/features/shell/chatNavigation'
 import { runAfterMenuCloses } from '@/features/transcript/menus/runAfterMenuCloses'
 import { UsageSheet } from '@/features/usage/UsageSheet'
 import { useT } from '@/i18n'
@@ -14,6 +13,7 @@ import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { ChatFilesSheet } from '../files/ChatFilesSheet'
 import { RecapSheet } from '../recap/RecapSheet'
 import { GuestShareSheet } from '../share/GuestShareSheet'
+import { useOpenNextChat } from '../useOpenNextChat'
 
 interface ChatMenuProps {
   project: Project
@@ -151,7 +151,7 @@ function useMenuSections(props: ChatMenuProps, openSheet: (sheet: Sheet) => void
 
 function useChatActions({ project, session }: ChatMenuProps) {
   const t = useT()
-  const actions = useSessionActions(() => openNewChat(project.container ? {} : { projectId: project.id }))
+  const actions = useSessionActions(useOpenNextChat(project))
   const title = session?.title ?? ''
   return {
     rename: () => session && void actions.rename(session),

@@ -8,7 +8,6 @@ import { ComposerSeamsProvider } from '@/features/composer/api/ComposerSeamsProv
 import { useFirstOutgoingMessage } from '@/features/sessions/outgoingMessages'
 import { useConversation } from '@/features/sessions/useConversation'
 import { type ConversationStatus, useChatSummary, useWorkspaceStore } from '@/features/sessions/useWorkspace'
-import { openNewChat } from '@/features/shell/chatNavigation'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { NoMessagesNotice } from '@/features/transcript/list/TranscriptLoading'
@@ -19,6 +18,7 @@ import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { SessionMenu } from '../menu/SessionMenu'
+import { useOpenNextChat } from '../useOpenNextChat'
 import { useShouldHideTabBar } from './CardsAboveComposer'
 import { projectIdUnlessPlaceholder } from './projectAndChat'
 import { SessionComposer } from './SessionComposer'
@@ -67,10 +67,11 @@ export function ChatScreen(props: ChatScreenProps) {
   const [searchOpen, setSearchOpen] = useStateWithResetKey(sessionId, false)
   const closeSearch = useStableCallback(() => setSearchOpen(false))
 
+  const openNextChat = useOpenNextChat(project)
   const goBack = () => {
     Keyboard.dismiss()
     if (project.container || router.canGoBack()) leaveScreen()
-    else openNewChat({ projectId: project.id })
+    else openNextChat()
   }
   useLeaveUnstartedChat(
     sessionId,
