@@ -193,6 +193,21 @@ test("deleting the open chat leads home, and a chat that was deleted at the comp
   await expect(page.getByText('Could not archive the chat')).toBeVisible()
 })
 
+test("deleting a worker's chat leads home if it is open on the page of its coordinated project", async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/hub-chat/hub-season?threadId=thread-tests')
+  await expect(phone.field).toBeVisible()
+  await phone.swipe(...SWIPE_BESIDE_TEXT)
+  await page.getByRole('button', { name: /^Tests for the tide table/ }).click({ button: 'right' })
+  await page.getByText('Delete', { exact: true }).click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect(page).toHaveURL(`${desktop.origin}/`)
+})
+
 test("a chat isn't deleted if a message arrived while the phone asked for confirmation", async ({
   phone,
   desktop,

@@ -1,5 +1,5 @@
 // Menus that open when the user touches and holds a chat or a project in the drawer.
-import { router } from 'expo-router'
+import { router, useGlobalSearchParams } from 'expo-router'
 import { useState } from 'react'
 import { useHubs } from '@/features/hubs/list/useHubs'
 import {
@@ -50,11 +50,16 @@ function ChatMenuSheet({ chat: openedChat, open, onClose, navigation }: ChatMenu
   const chat =
     useWorkspaceSelector(({ sessions }) => sessions.find(({ id }) => id === openedChat.id)) ?? openedChat
   const { pinned } = chat
+  // A worker's chat can also be open on the page of its coordinated project.
+  const { threadId } = useGlobalSearchParams()
   const { rename, togglePin, archive, remove } = useSessionActions(({ id }) => {
     // Called after the chat was archived or deleted. The computer's lists don't report this for a chat that was never
     // sent, so the chat tab is reset here.
     clearRememberedChatPath(id)
-    if (drawerRowKeyForPath(navigation.path()) === `chat:${id}`) openNewChat()
+    const path = navigation.path()
+    const isOpen =
+      drawerRowKeyForPath(path) === `chat:${id}` || (path.startsWith('/hub-chat/') && threadId === id)
+    if (isOpen) openNewChat()
   })
   return (
     <ChoiceSheet
