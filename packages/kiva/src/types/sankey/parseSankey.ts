@@ -52,8 +52,8 @@ export function parseSankey(text: string, frontMatterTitle?: string): SankeyMode
       NUMBER_WITH_SEPARATORS.test(valueText) ? valueText.replaceAll(',', '') : valueText,
     )
     if (!Number.isFinite(value)) fail(tokenStart, 'Expecting a number')
-    // Only the digits are read, so "1.2M" and "800k" can't be compared.
-    magnitudes.add(MAGNITUDE.exec(valueText)?.[1]?.toLowerCase())
+    // Only the digits are read, so "1.2M" and "800k" can't be compared. Zero is the same in each unit.
+    if (value !== 0) magnitudes.add(MAGNITUDE.exec(valueText)?.[1]?.toLowerCase())
     if (magnitudes.size > 1) fail(tokenStart, 'Expecting a number in the same unit as the first one')
     const from = model.findOrCreateNode(source)
     model.addLink(from, model.findOrCreateNode(target), value)

@@ -30,6 +30,7 @@ it.each([
   ['  ,b,-3\na,b,0x10', '>b -3; a>b 0'],
   ['a,b,"1,200.5"\nb,c,"1,20"', 'a>b 1200.5; b>c 1'],
   ['a,b,1.2M\nb,c,0.8M', 'a>b 1.2; b>c 0.8'],
+  ['a,b,0\nb,c,5k\nb,d,0', 'a>b 0; b>c 5; b>d 0'],
   ['a,b,100 guests\nb,c,50\nb,d,50%', 'a>b 100; b>c 50; b>d 50'],
   ['__proto__,constructor,1', '__proto__>constructor 1'],
 ])('reads %j as %j', (rows, expected) => {
