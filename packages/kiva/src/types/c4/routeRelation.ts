@@ -192,9 +192,9 @@ export function routeC4Relation(
 }
 
 /**
- * Routes a relation. `offset` moves a straight line sideways, next to the relation in the opposite direction. Without
- * `obstacles`, the line is straight even if elements are in the way. `hasTechnology` makes room for a label with a
- * second line.
+ * Routes a relation. `offset` moves a straight line sideways, next to another relation between the same elements.
+ * Without `obstacles`, the line is straight even if elements are in the way. `hasTechnology` makes room for a label
+ * with a second line.
  */
 export function c4RelationPath(
   a: C4Box,
