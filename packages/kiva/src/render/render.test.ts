@@ -27,6 +27,17 @@ it.each([
   expect([width <= 340, !svg.includes(title)]).toEqual([isWrapped, isWrapped])
 })
 
+it.each(['gantt\ndateFormat YYYY-MM-DD\nDesign :2027-01-04, 3d', 'venn-beta\nset A'])(
+  'a long title makes the chart higher instead of wider: %j',
+  diagram => {
+    const draw = (title: string) =>
+      render(`---\ntitle: ${title}\n---\n${diagram}`, { measurer: fallbackMeasurer, maxWidth: 358 })
+    const [short, long] = [draw('Plan'), draw('Plan for the new import of orders, invoices and returns')]
+    expect(long.width).toBeLessThanOrEqual(Math.max(short.width, 358))
+    expect(long.height).toBeGreaterThan(short.height)
+  },
+)
+
 describe('an info diagram', () => {
   it('is drawn from text or from its model', () => {
     const { svg, width, height, type, links } = render('info')

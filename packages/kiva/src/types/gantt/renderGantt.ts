@@ -1,6 +1,7 @@
 // Draws a gantt chart. The length of its time scale depends on the available width, so the chart never has to be drawn
 // again to fit.
 import type { DiagramConfig, DiagramHyperlink, RenderOptions, SvgDrawing } from '../../contract/options.ts'
+import { contentWidthBudget } from '../../drawing/widths.ts'
 import { formatSvgNumbers } from '../../shapes/shapeSvgElements.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { renderDiagramTitle, wrapInSvgGroup, writeSvgRoot } from '../../svg/root.ts'
@@ -29,7 +30,7 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
   const now = resolveNow(options.now)
   const schedule = new GanttSchedule(model, now)
   const datedTasks = schedule.tasks.filter(hasDates)
-  const title = layoutBoldLabel(model.title, measurer, fontSize, 4000)
+  const title = layoutBoldLabel(model.title, measurer, fontSize, contentWidthBudget(options))
   const links: DiagramHyperlink[] = []
   const createDrawing = (width: number, height: number, content: string): SvgDrawing => {
     const heading = renderDiagramTitle(title, width / 2, padding + title.height / 2)

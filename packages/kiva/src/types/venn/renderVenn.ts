@@ -6,7 +6,7 @@ import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { contrastInk, isFillSolid, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
-import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
+import { layoutLabel, layoutTitleAbove } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { keepLabelsApart } from './keepLabelsApart.ts'
 import { type Circle, layoutVennCircles, type VennCircle } from './layoutVennCircles.ts'
@@ -41,7 +41,12 @@ export function renderVenn(model: VennModel, options: RenderOptions): SvgDrawing
     return { w: w / scale, h: h / scale }
   })
   const bounds = boundsOf(circles, regions, scale)
-  const title = layoutBoldLabel(stripQuotes(model.title ?? ''), measurer, fontSize, 4000)
+  const title = layoutTitleAbove(
+    bounds.right - bounds.left,
+    stripQuotes(model.title ?? ''),
+    measurer,
+    fontSize,
+  )
   const frame = layoutTitledDrawing(title, TITLE_GAP, padding, bounds)
   const { width, height } = frame
   const toDrawingCircle = ({ x, y, r }: Circle): Circle => ({
