@@ -151,6 +151,29 @@ test('a running chat keeps its account: selecting another one opens a new chat a
   expect(dismissTo).toHaveBeenCalledWith({ pathname: '/', params: { projectId: 'p' } })
 })
 
+test.each([
+  ['Half a sentence', 'auto', 'supervised'],
+  ['', 'auto', 'auto'],
+])(
+  'with the text “%s” in the new chat, a chat with plan mode and access %s moves there with plan mode and access %s',
+  async (text, runtimeMode, expected) => {
+    connection = { ...connection, computer: { id: `http://plan${text.length}:1`, name: 'Plan' } }
+    const homeKey = draftKey(connection.computer?.id)
+    const { drafts } = outgoingMessageManager
+    drafts.writeDraft(homeKey, text)
+    const sessions = [{ ...chat, runtimeMode, plansFirst: true }]
+    workspace = { ...workspace, sessions } as unknown as PairedWorkspace
+    await show('chat')
+    const selected = act(async () => latest.picker.selectAccount('work'))
+    const question = getActiveDialog()!
+    resolveDialogAction(question.id, question.actions.find(({ tone }) => tone === 'primary')!)
+    await selected
+    expect(JSON.parse(drafts.readSerializedDraftOptions(homeKey))).toMatchObject({ plan: true })
+    expect(latest.next).toMatchObject({ access: expected, accounts: { claude: 'work' } })
+    connection = { ...connection, computer: { id: 'http://desk:1', name: 'Desk' } }
+  },
+)
+
 test('a chat that only has a cached catalog keeps its account', async () => {
   await show('chat')
   listModels.mockReturnValueOnce(new Promise(() => {}))

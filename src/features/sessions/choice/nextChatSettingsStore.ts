@@ -5,6 +5,8 @@ import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import { type RuntimePermissionMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
 import {
   applyNewChatSettingsChange,
+  createDraftOptionsFromMessage,
+  mergeNewChatSettings,
   type NewChatSettings,
   newChatSettingsShape,
 } from '@/tarn/models/newChatSettings'
@@ -77,7 +79,24 @@ export class NextChatSettingsStore {
     )
   }
 
-  /** Sets the account for one agent. It applies to all new chats of the project, not only to the next one. */
+  /**
+   * Prepares the project's next chat with the settings of an existing chat, including its plan mode. Text that is
+   * already in the draft for new chats will be sent with them, but never with more permissions than before.
+   */
+  prepareFromChat(settingsKey: string, choice: NewChatSettings, defaultAccess: RuntimePermissionMode): void {
+    const { drafts, draftKey } = this
+    const { runtimeMode } = drafts.hasDraftContent(draftKey)
+      ? mergeNewChatSettings(choice, { runtimeMode: defaultAccess })
+      : choice
+    const start = { projectId: settingsKey, choice: { ...choice, runtimeMode } }
+    const options = createDraftOptionsFromMessage({ start, createdAt: Date.now() })
+    drafts.restoreToDraft(draftKey, { text: '', attachments: [], ...options })
+  }
+
+  /**
+   * Sets the account for one agent. It applies to all new chats of the project until the app is closed. It is stored
+   * only while the home screen's draft has content.
+   */
   setAccount(settingsKey: string, harness: string, accountId: string): void {
     this.update('.accounts', accountsByProjectShape, all =>
       all.set(settingsKey, { ...all.get(settingsKey), [harness]: accountId }),

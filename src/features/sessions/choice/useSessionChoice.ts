@@ -75,8 +75,16 @@ export function useSessionChoice(
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, modelName: name }
     if (chatId) {
-      const prepared = { providerAccountId: accountId, runtimeMode: access ?? DEFAULT_ACCESS }
-      nextChats.updateSettings(settingsKey, { ...picked, ...prepared })
+      nextChats.prepareFromChat(
+        settingsKey,
+        {
+          ...picked,
+          providerAccountId: accountId,
+          runtimeMode: access ?? DEFAULT_ACCESS,
+          ...(chatSettings.plansFirst && { interactionMode: 'plan' }),
+        },
+        defaults.runtimeMode ?? DEFAULT_ACCESS,
+      )
     } else {
       nextChats.updateSettings(settingsKey, picked)
       nextChats.setAccount(settingsKey, harness, accountId)
