@@ -2,7 +2,7 @@
 // message returns to the composer.
 import type { Route } from '@playwright/test'
 import { createSunsetPng } from '@tarn/demo-desktop'
-import { chooseOption, cutConnection, permissionsOption, sentLabel } from './chatOptions'
+import { chooseOption, cutConnection, navigateTo, permissionsOption, sentLabel } from './chatOptions'
 import { everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
@@ -496,6 +496,27 @@ everywhere(
     await desktop.clearFaults()
     await phone.send()
     expect(await sentLabel(desktop, permissionsOption, 'Light it\n\nPut it out')).toBe('Ask for approval')
+  },
+)
+
+everywhere(
+  'a cancelled message with “Ask for approval” keeps this setting if it is sent in another project',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/?projectId=project-lighthouse')
+    await phone.sees('What should we build in Lighthouse?')
+    await chooseOption(phone, permissionsOption, 'Full access')
+    await cutConnection(phone, desktop)
+    await phone.say('Light it')
+    await phone.sees('Cancel this message')
+    await chooseOption(phone, permissionsOption, 'Ask for approval')
+    await phone.tap('Cancel this message')
+    await phone.sees('What should we build in Lighthouse?')
+    await navigateTo(phone, '/?projectId=project-logbook')
+    await phone.sees('What should we build in Logbook?')
+    await desktop.clearFaults()
+    await phone.send()
+    expect(await sentLabel(desktop, permissionsOption, 'Light it')).toBe('Ask for approval')
   },
 )
 

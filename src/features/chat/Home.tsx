@@ -3,10 +3,7 @@ import { useIsFocused, useNavigation, useRouter } from 'expo-router'
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatProject'
-import {
-  nextChatSettingsKey,
-  useNextChatSettingsStore,
-} from '@/features/sessions/choice/nextChatSettingsStore'
+import { draftSettingsKey, useNextChatSettingsStore } from '@/features/sessions/choice/nextChatSettingsStore'
 import {
   type DraftMessageOptions,
   updateDraftMessageOptions,
@@ -15,21 +12,24 @@ import {
 import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { RouteParams } from '@/features/shell/chatNavigation'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { onProjectPick } from '@/ui/projects/newChatProject'
+import { useStableCallback } from '@/ui/useStableCallback'
 import type { FolderForNewChat } from './home/workspaceCues'
 import { NewChatScreen } from './screen/NewChatScreen'
 
 export function Home() {
   const router = useRouter()
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
-  const { projectId, copy: requestedCopy } = useNewChatTarget()
   const projects = useWorkspaceSelector(workspace => workspace.projects)
+  const { projectId, copy: requestedCopy } = useNewChatTarget(projects)
   const project = homeProject(projects, projectId)
   const copy = useWorkingCopy(project?.id ?? '', requestedCopy)
   const draftKey = useChatDraftKey()
   const nextChats = useNextChatSettingsStore()
-  const currentProjectKey = nextChatSettingsKey(project)
+  const { projectId: draftProjectId } = useDraftMessageOptions(draftKey)
+  const currentProjectKey = draftSettingsKey(project, draftProjectId)
   useEffect(
     () =>
       onProjectPick(id => {
@@ -56,7 +56,7 @@ export function Home() {
  * Returns the project and working copy for the next chat. The address of the page takes precedence over those stored
  * with the draft, which may come from another tab or window.
  */
-function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
+function useNewChatTarget(projects: readonly Project[]): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
   const routeParams = useRouteParams<Record<string, string>>()
   const { projectId, copy } = routeParams
@@ -67,6 +67,14 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
   const readHasContent = () => drafts.hasDraftContent(draftKey)
   const hasContent = useSyncExternalStore(drafts.subscribe, readHasContent, readHasContent)
   const isFocused = useIsFocused()
+  const nextChats = useNextChatSettingsStore()
+  const storeProject = useStableCallback(() => {
+    const settingsKeyOf = (id?: string) => draftSettingsKey(homeProject(projects, id), id)
+    // The text keeps its settings, above all what the agent may do without asking.
+    if (storedProjectId !== undefined)
+      nextChats.moveSettings(settingsKeyOf(storedProjectId), settingsKeyOf(projectId))
+    updateDraftMessageOptions(draftKey, { projectId: projectId ?? '', copy })
+  })
   useEffect(() => {
     // When the draft is empty, forget its project. Otherwise, text that another screen adds later would be sent to this
     // project.
@@ -80,11 +88,20 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
     if (!hasContent) return
     // Store '' if the address names no project. Otherwise another window with the same draft would store its own
     // project.
-    if (storedProjectId === undefined || (projectId && hasNewParams))
-      updateDraftMessageOptions(draftKey, { projectId: projectId ?? '', copy })
+    if (storedProjectId === undefined || (projectId && hasNewParams)) storeProject()
     else if ((storedProjectId || undefined) !== projectId || storedCopy !== copy)
       navigation.setParams({ projectId: storedProjectId || undefined, copy: storedCopy })
-  }, [isFocused, hasContent, draftKey, routeParams, projectId, copy, navigation, storedProjectId, storedCopy])
+  }, [
+    isFocused,
+    hasContent,
+    routeParams,
+    projectId,
+    copy,
+    navigation,
+    storedProjectId,
+    storedCopy,
+    storeProject,
+  ])
   return hasContent && !projectId ? { projectId: storedProjectId, copy: storedCopy } : { projectId, copy }
 }
 

@@ -81,14 +81,20 @@ let connection = {
 } as ConnectionValue
 
 const staticSource = { subscribe: () => () => {} }
-let latest: { picker: ModelPickerState; actions: ModelPickerActions; next: unknown; defaults: unknown }
+let latest: {
+  picker: ModelPickerState
+  actions: ModelPickerActions
+  next: unknown
+  clearPreparedChoice: () => void
+  defaults: unknown
+}
 
 function Probe({ sessionId }: { sessionId?: string }) {
   const picker = useModelPicker('p', sessionId)
   const actions = useModelPickerActions(picker)
-  const { chosen, access, accounts } = useSessionChoice(workspace.routeProjects[0])
+  const { chosen, access, accounts, clearPreparedChoice } = useSessionChoice(workspace.routeProjects[0])
   const next = { model: chosen?.pick.model, access, accounts: Object.fromEntries(accounts) }
-  latest = { picker, actions, next, defaults: useDefaultModels().defaults }
+  latest = { picker, actions, next, clearPreparedChoice, defaults: useDefaultModels().defaults }
   return null
 }
 
@@ -173,6 +179,21 @@ test.each([
     connection = { ...connection, computer: { id: 'http://desk:1', name: 'Desk' } }
   },
 )
+
+test('a draft keeps its access if its project is deleted, and sending it clears the access', async () => {
+  const { drafts } = outgoingMessageManager
+  const homeKey = draftKey('http://desk:1')
+  drafts.writeDraft(homeKey, 'Put it out')
+  drafts.writeSerializedDraftOptions(homeKey, '{"projectId":"gone"}')
+  drafts.writeSerializedDraftOptions(homeKey, '{"gone":{"runtimeMode":"full-access"}}', '.next')
+  workspace = { ...workspace, routeProjects: [] as object[] } as unknown as PairedWorkspace
+  await show()
+  expect(latest.next).toMatchObject({ access: 'full-access' })
+  act(() => latest.clearPreparedChoice())
+  expect(latest.next).toMatchObject({ access: 'supervised' })
+  drafts.deleteDraft(homeKey)
+  workspace = { ...workspace, routeProjects: [project] } as unknown as PairedWorkspace
+})
 
 test('a chat that only has a cached catalog keeps its account', async () => {
   await show('chat')

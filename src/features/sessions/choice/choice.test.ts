@@ -49,6 +49,20 @@ test("settings for a project's next chat apply once, to that project only, until
   expect(accountIds).toEqual(['home', 'private'])
 })
 
+test('text keeps the default access if it moves to a project for which another access was prepared', () => {
+  const { drafts } = outgoingMessageManager
+  const key = draftKey('studio')
+  const chats = new NextChatSettingsStore(drafts, key)
+  const accessIn = (projectId: string) =>
+    nextChatSettings(projectId, { next: chats.readSerializedSettings(), accounts: '' }, {}).access
+  chats.updateSettings('harbour', { runtimeMode: 'full-access' })
+  chats.moveSettings('elsewhere', 'harbour')
+  expect(accessIn('harbour'), 'without text').toBe('full-access')
+  drafts.writeDraft(key, 'Put it out')
+  chats.moveSettings('elsewhere', 'harbour')
+  expect(accessIn('harbour')).toBeUndefined()
+})
+
 test('a message that returns to the draft restores its settings unless the defaults are newer, and sending it clears them', async () => {
   const phone = new OutgoingPhone()
   phone.online = false

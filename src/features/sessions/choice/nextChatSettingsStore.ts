@@ -12,6 +12,7 @@ import {
 } from '@/tarn/models/newChatSettings'
 import type { ChatAndFieldDraftStore } from '@/tarn/outgoing/drafts'
 import { entries, readJson, type ShapeValidator, text } from '@/tarn/shapes/shapes'
+import { NO_PROJECT_ID } from '../chatProject'
 import { outgoingMessageManager, useChatDraftKey } from '../outgoingMessages'
 import { type DefaultModels, type ModelPickWithName, useDefaultModels } from './defaultModels'
 
@@ -32,24 +33,34 @@ const accountsByProjectShape = entries(entries(text))
 export const nextChatSettingsKey = (project?: Pick<Project, 'id' | 'container'>): string =>
   project && !project.container ? project.id : ''
 
+/**
+ * Returns the key under which the settings of the home screen's draft are stored. The draft may belong to a project that
+ * was deleted, is hidden on this phone or hasn't loaded yet. The home screen then shows no project, but the draft keeps
+ * its settings.
+ */
+export const draftSettingsKey = (project: Project | undefined, draftProjectId = ''): string =>
+  nextChatSettingsKey(project) || (draftProjectId === NO_PROJECT_ID ? '' : draftProjectId)
+
 const parseByProject = <Value>(shape: ShapeValidator<Readonly<Record<string, Value>>>, stored: string) =>
   new Map(Object.entries(readJson(shape, stored, 'next chats') ?? {}))
 
 /**
  * Returns the settings of the next chat. If the user has changed a default after choosing a setting for this chat, the
- * new default applies. `stored` contains the JSON texts with the settings and accounts of all projects.
+ * new default applies. `stored` contains the JSON texts with the settings and accounts of all projects. `accountsKey`
+ * is the key of the project whose accounts apply.
  */
 export function nextChatSettings(
   settingsKey: string,
   stored: { next: string; accounts: string },
   defaults: Pick<DefaultModels, 'modelAt' | 'accessAt'>,
+  accountsKey = settingsKey,
 ): NextChatSettings {
   const choice = parseByProject(settingsByProjectShape, stored.next).get(settingsKey) ?? {}
   const { harness, model, modelName, modelSettings = {}, providerAccountId, runtimeMode } = choice
   const { modelAt = 0, accessAt = 0 } = choice
   const named = harness && model && { pick: { harness, model, modelSettings }, name: modelName ?? model }
   const accountEntries = Object.entries(
-    parseByProject(accountsByProjectShape, stored.accounts).get(settingsKey) ?? {},
+    parseByProject(accountsByProjectShape, stored.accounts).get(accountsKey) ?? {},
   )
   return {
     ...(named && modelAt >= (defaults.modelAt ?? 0) && { model: named }),
@@ -113,7 +124,11 @@ export class NextChatSettingsStore {
     if (fromKey === toKey) return
     this.update('.next', settingsByProjectShape, all => {
       const chosen = all.get(fromKey)
+      const prepared = all.get(toKey)
       if (chosen !== undefined && all.delete(fromKey)) all.set(toKey, chosen)
+      // The draft was written with the default access. Don't use an access that was prepared before for the other project.
+      else if (prepared && this.drafts.hasDraftContent(this.draftKey))
+        all.set(toKey, { ...prepared, runtimeMode: undefined })
     })
   }
 
@@ -134,7 +149,7 @@ export function useNextChatSettingsStore(): NextChatSettingsStore {
   return useMemo(() => new NextChatSettingsStore(outgoingMessageManager.drafts, draftKey), [draftKey])
 }
 
-export function useNextChatSettings(settingsKey: string): NextChatSettings {
+export function useNextChatSettings(settingsKey: string, accountsKey: string): NextChatSettings {
   const settingsStore = useNextChatSettingsStore()
   const { defaults } = useDefaultModels()
   const next = useSyncExternalStore(
@@ -148,7 +163,7 @@ export function useNextChatSettings(settingsKey: string): NextChatSettings {
     settingsStore.readSerializedAccounts,
   )
   return useMemo(
-    () => nextChatSettings(settingsKey, { next, accounts }, defaults),
-    [settingsKey, next, accounts, defaults],
+    () => nextChatSettings(settingsKey, { next, accounts }, defaults, accountsKey),
+    [settingsKey, accountsKey, next, accounts, defaults],
   )
 }

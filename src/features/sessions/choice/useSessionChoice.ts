@@ -7,9 +7,16 @@ import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useTrackChatTitle } from '../chatDialogTitles'
+import { useDraftMessageOptions } from '../draftMessageOptions'
+import { useChatDraftKey } from '../outgoingMessages'
 import { accessSafetyPrompt, DEFAULT_ACCESS } from './agentAccessModes'
 import { type ModelPick, type ModelPickWithName, useDefaultModel, useDefaultModels } from './defaultModels'
-import { nextChatSettingsKey, useNextChatSettings, useNextChatSettingsStore } from './nextChatSettingsStore'
+import {
+  draftSettingsKey,
+  nextChatSettingsKey,
+  useNextChatSettings,
+  useNextChatSettingsStore,
+} from './nextChatSettingsStore'
 import { useCurrentChatSettings } from './useCurrentChatSettings'
 
 export interface SessionSettingsAndActions {
@@ -38,10 +45,12 @@ export function useSessionChoice(
   chatId?: string | null,
 ): SessionSettingsAndActions {
   const { configureSession } = useWorkspace()
-  const settingsKey = nextChatSettingsKey(project)
+  const projectKey = nextChatSettingsKey(project)
+  const { projectId: draftProjectId } = useDraftMessageOptions(useChatDraftKey())
+  const draftKey = draftSettingsKey(project, draftProjectId)
   const chatSettings = useCurrentChatSettings(chatId)
   const trackTitle = useTrackChatTitle(chatId)
-  const next = useNextChatSettings(settingsKey)
+  const next = useNextChatSettings(draftKey, projectKey)
   const nextChats = useNextChatSettingsStore()
   const defaultModel = useDefaultModel()
   const { defaults, setModel, setRuntimeMode } = useDefaultModels()
@@ -57,7 +66,7 @@ export function useSessionChoice(
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, ...(account && { providerAccountId: account }) }
     if (chatId) return configure(chatId, picked)
-    if (account) nextChats.setAccount(settingsKey, harness, account)
+    if (account) nextChats.setAccount(projectKey, harness, account)
     setModel({ pick: { harness, model, modelSettings }, name })
   })
   const pickAccess = useStableCallback(async (mode: RuntimePermissionMode) => {
@@ -76,7 +85,7 @@ export function useSessionChoice(
     const picked = { harness, model, modelSettings, modelName: name }
     if (chatId) {
       nextChats.prepareFromChat(
-        settingsKey,
+        projectKey,
         {
           ...picked,
           providerAccountId: accountId,
@@ -86,11 +95,11 @@ export function useSessionChoice(
         defaults.runtimeMode ?? DEFAULT_ACCESS,
       )
     } else {
-      nextChats.updateSettings(settingsKey, picked)
-      nextChats.setAccount(settingsKey, harness, accountId)
+      nextChats.updateSettings(draftKey, picked)
+      nextChats.setAccount(projectKey, harness, accountId)
     }
   })
-  const clearPreparedChoice = useStableCallback(() => nextChats.clearSettings(settingsKey))
+  const clearPreparedChoice = useStableCallback(() => nextChats.clearSettings(draftKey))
 
   const { harness, model, modelName = model ?? '', modelSettings, plansFirst } = chatSettings
   const chatModel = useMemo((): ModelPickWithName | undefined => {
