@@ -335,9 +335,15 @@ export class ChatAndFieldDraftStore {
   private mergeOtherWindowChange(storageKey: string, previousStoredText: string): void {
     const storedText = this.readStoredText(storageKey) ?? ''
     const baseKey = baseKeyOf(storageKey)
-    if (OPTIONS_KEY_SUFFIXES.some(keySuffix => storageKey.endsWith(keySuffix)))
-      this.options.set(storageKey, storedText)
-    else if (storageKey.endsWith(FILES_SUFFIX)) {
+    if (OPTIONS_KEY_SUFFIXES.some(keySuffix => storageKey.endsWith(keySuffix))) {
+      // The other window deletes the stored options when it sends the draft, but continues to use some of them.
+      const isDraftEmpty = !this.readStoredText(baseKey) && !this.readStoredText(baseKey + FILES_SUFFIX)
+      const previousOptions = this.options.get(storageKey) ?? previousStoredText
+      this.options.set(
+        storageKey,
+        storedText || (isDraftEmpty ? optionsForNextText(storageKey, previousOptions) : ''),
+      )
+    } else if (storageKey.endsWith(FILES_SUFFIX)) {
       const cachedFiles = this.files.get(baseKey)
       if (cachedFiles)
         this.files.set(
@@ -447,6 +453,17 @@ function mergeOptions(keySuffix: OptionsKeySuffix, currentOptions: string, retur
   const { projectId = currentProjectId } = recordOrEmpty(returnedValues)
   const hasOtherProject = projectId !== currentProjectId
   return JSON.stringify({ ...currentValues, ...(hasOtherProject && { copy: undefined }), ...returnedValues })
+}
+
+/**
+ * Returns the options that still apply after a draft was sent: plan mode, and the accounts of new chats. The settings in
+ * ".next" apply to one chat only, because they can allow its agent to act without asking.
+ */
+function optionsForNextText(storageKey: string, options: string): string {
+  if (storageKey.endsWith('.accounts')) return options
+  if (!storageKey.endsWith('.meaning')) return ''
+  const { plan } = recordOrEmpty(readJson(anything, options, 'meaning of a draft'))
+  return plan === true ? JSON.stringify({ plan }) : ''
 }
 
 type Files = readonly Attachment[]

@@ -193,6 +193,29 @@ test('a draft follows the changes of another window, and keeps what was added he
   expect(other.outgoing.drafts.readDraftFiles(key)).toMatchObject([{ id: 'log' }])
 })
 
+test('after one window has sent a draft, the other keeps plan mode and accounts, but not the access', async () => {
+  const optionsIn = ({ outgoing: { drafts } }: OutgoingPhone) =>
+    (['.meaning', '.accounts', '.next'] as const).map(kind => drafts.readSerializedDraftOptions(key, kind))
+  const { drafts } = one.outgoing
+  drafts.writeDraft(key, 'hello')
+  drafts.writeSerializedDraftOptions(key, '{"projectId":"p","plan":true}')
+  drafts.writeSerializedDraftOptions(key, '{"p":{"codex":"work"}}', '.accounts')
+  drafts.writeSerializedDraftOptions(key, '{"p":{"runtimeMode":"full-access"}}', '.next')
+  drafts.flushDrafts()
+  await settle()
+  expect(optionsIn(other)).toEqual(optionsIn(one))
+  pressSend(one)
+  await settle()
+  expect(optionsIn(other)).toEqual(['{"plan":true}', '{"p":{"codex":"work"}}', ''])
+
+  drafts.writeDraft(key, 'and again')
+  drafts.flushDrafts()
+  await settle()
+  drafts.writeSerializedDraftOptions(key, '')
+  await settle()
+  expect(optionsIn(other)[0], 'turned off while there is text').toBe('')
+})
+
 test("text that both windows write at the same time is kept, and sent text doesn't return", async () => {
   const write = async (phone: OutgoingPhone, text: string) => {
     phone.outgoing.drafts.writeDraft(key, text)
