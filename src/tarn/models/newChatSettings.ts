@@ -1,7 +1,7 @@
 // The settings of a new chat, such as its model and folder. They are sent with the first message. If the chat can't be
 // created, they return to the home page together with the text.
 import { tarnRuntimeMode } from '../agentProviders'
-import { entries, flag, number, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
+import { entries, number, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 
 export const newChatSettingsShape = record({
   harness: optional(text),
@@ -10,8 +10,6 @@ export const newChatSettingsShape = record({
   modelSettings: optional(entries(text)),
   providerAccountId: optional(text),
   runtimeMode: optional(text),
-  /** True if some of the text was written with the default access. The agent then gets no more permissions than that. */
-  limitedToDefaultAccess: optional(flag),
   interactionMode: optional(text),
   workspaceMode: optional(text),
   worktreePath: optional(text),
@@ -86,13 +84,9 @@ export function mergeNewChatSettings(
     permissionLevel(currentDraftSettings) < permissionLevel(returnedMessageSettings)
       ? currentDraftSettings
       : returnedMessageSettings
-  const limitedToDefaultAccess = [returnedMessageSettings, currentDraftSettings].some(
-    settings => settings.limitedToDefaultAccess || settings.runtimeMode === undefined,
-  )
   return {
     ...returnedMessageSettings,
     runtimeMode,
-    ...(limitedToDefaultAccess && { limitedToDefaultAccess }),
     accessAt: Math.max(currentDraftSettings.accessAt ?? 0, returnedMessageSettings.accessAt ?? 0),
   }
 }

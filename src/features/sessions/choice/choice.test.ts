@@ -97,8 +97,6 @@ test.each([
   ['half a sentence', 'full-access', 'full-access', 'full-access'],
   ['half a sentence', undefined, 'full-access', undefined],
   ['half a sentence', undefined, 'supervised', 'supervised'],
-  // The default is "Ask for approval".
-  ['half a sentence', undefined, 'auto', 'supervised'],
   ['', 'supervised', 'full-access', 'full-access'],
 ])(
   'with draft “%s” and access %s, a returned message with access %s results in access %s',

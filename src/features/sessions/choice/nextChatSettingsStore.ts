@@ -14,7 +14,6 @@ import type { ChatAndFieldDraftStore } from '@/tarn/outgoing/drafts'
 import { entries, readJson, type ShapeValidator, text } from '@/tarn/shapes/shapes'
 import { NO_PROJECT_ID } from '../chatProject'
 import { outgoingMessageManager, useChatDraftKey } from '../outgoingMessages'
-import { DEFAULT_ACCESS } from './agentAccessModes'
 import { type DefaultModels, type ModelPickWithName, useDefaultModels } from './defaultModels'
 
 export interface NextChatSettings {
@@ -53,16 +52,12 @@ const parseByProject = <Value>(shape: ShapeValidator<Readonly<Record<string, Val
 export function nextChatSettings(
   settingsKey: string,
   stored: { next: string; accounts: string },
-  defaults: Partial<Pick<DefaultModels, 'modelAt' | 'accessAt' | 'runtimeMode'>>,
+  defaults: Pick<DefaultModels, 'modelAt' | 'accessAt'>,
   accountsKey = settingsKey,
 ): NextChatSettings {
   const choice = parseByProject(settingsByProjectShape, stored.next).get(settingsKey) ?? {}
   const { harness, model, modelName, modelSettings = {}, providerAccountId, runtimeMode } = choice
   const { modelAt = 0, accessAt = 0 } = choice
-  const defaultAccess = { runtimeMode: defaults.runtimeMode ?? DEFAULT_ACCESS }
-  const access = choice.limitedToDefaultAccess
-    ? mergeNewChatSettings(choice, defaultAccess).runtimeMode
-    : runtimeMode
   const named = harness && model && { pick: { harness, model, modelSettings }, name: modelName ?? model }
   const accountEntries = Object.entries(
     parseByProject(accountsByProjectShape, stored.accounts).get(accountsKey) ?? {},
@@ -70,7 +65,7 @@ export function nextChatSettings(
   return {
     ...(named && modelAt >= (defaults.modelAt ?? 0) && { model: named }),
     ...(runtimeMode &&
-      accessAt >= (defaults.accessAt ?? 0) && { access: runtimeModeOf(tarnRuntimeMode(access)) }),
+      accessAt >= (defaults.accessAt ?? 0) && { access: runtimeModeOf(tarnRuntimeMode(runtimeMode)) }),
     accounts: new Map(
       harness && providerAccountId ? [...accountEntries, [harness, providerAccountId]] : accountEntries,
     ),
@@ -99,10 +94,14 @@ export class NextChatSettingsStore {
    * Prepares the project's next chat with the settings of an existing chat, including its plan mode. Text that is
    * already in the draft for new chats will be sent with them, but never with more permissions than before.
    */
-  prepareFromChat(settingsKey: string, choice: NewChatSettings): void {
-    const start = { projectId: settingsKey, choice }
+  prepareFromChat(settingsKey: string, choice: NewChatSettings, defaultAccess: RuntimePermissionMode): void {
+    const { drafts, draftKey } = this
+    const { runtimeMode } = drafts.hasDraftContent(draftKey)
+      ? mergeNewChatSettings(choice, { runtimeMode: defaultAccess })
+      : choice
+    const start = { projectId: settingsKey, choice: { ...choice, runtimeMode } }
     const options = createDraftOptionsFromMessage({ start, createdAt: Date.now() })
-    this.drafts.restoreToDraft(this.draftKey, { text: '', attachments: [], ...options })
+    drafts.restoreToDraft(draftKey, { text: '', attachments: [], ...options })
   }
 
   /**

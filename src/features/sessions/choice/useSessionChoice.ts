@@ -84,12 +84,16 @@ export function useSessionChoice(
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, modelName: name }
     if (chatId) {
-      nextChats.prepareFromChat(projectKey, {
-        ...picked,
-        providerAccountId: accountId,
-        runtimeMode: access ?? DEFAULT_ACCESS,
-        ...(chatSettings.plansFirst && { interactionMode: 'plan' }),
-      })
+      nextChats.prepareFromChat(
+        projectKey,
+        {
+          ...picked,
+          providerAccountId: accountId,
+          runtimeMode: access ?? DEFAULT_ACCESS,
+          ...(chatSettings.plansFirst && { interactionMode: 'plan' }),
+        },
+        defaults.runtimeMode ?? DEFAULT_ACCESS,
+      )
     } else {
       nextChats.updateSettings(draftKey, picked)
       nextChats.setAccount(projectKey, harness, accountId)
