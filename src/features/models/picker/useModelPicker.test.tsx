@@ -158,15 +158,20 @@ test('a running chat keeps its account: selecting another one opens a new chat a
 })
 
 test.each([
-  ['Half a sentence', 'auto', 'supervised'],
-  ['', 'auto', 'auto'],
+  ['Half a sentence', undefined, 'auto', 'supervised'],
+  ['Half a sentence', 'full-access', 'full-access', 'full-access'],
+  ['', undefined, 'auto', 'auto'],
 ])(
-  'with the text “%s” in the new chat, a chat with plan mode and access %s moves there with plan mode and access %s',
-  async (text, runtimeMode, expected) => {
-    connection = { ...connection, computer: { id: `http://plan${text.length}:1`, name: 'Plan' } }
+  'with the text “%s” and access %s in the new chat, a chat with plan mode and access %s moves there with access %s',
+  async (text, draftAccess, runtimeMode, expected) => {
+    connection = { ...connection, computer: { id: `http://${text.length}${draftAccess}:1`, name: 'Plan' } }
     const homeKey = draftKey(connection.computer?.id)
     const { drafts } = outgoingMessageManager
     drafts.writeDraft(homeKey, text)
+    if (draftAccess) {
+      drafts.writeSerializedDraftOptions(homeKey, '{"projectId":"other"}')
+      drafts.writeSerializedDraftOptions(homeKey, `{"other":{"runtimeMode":"${draftAccess}"}}`, '.next')
+    }
     const sessions = [{ ...chat, runtimeMode, plansFirst: true }]
     workspace = { ...workspace, sessions } as unknown as PairedWorkspace
     await show('chat')

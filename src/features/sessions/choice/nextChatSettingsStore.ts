@@ -5,8 +5,6 @@ import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import { type RuntimePermissionMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
 import {
   applyNewChatSettingsChange,
-  createDraftOptionsFromMessage,
-  mergeNewChatSettings,
   type NewChatSettings,
   newChatSettingsShape,
 } from '@/tarn/models/newChatSettings'
@@ -88,20 +86,6 @@ export class NextChatSettingsStore {
     this.update('.next', settingsByProjectShape, all =>
       all.set(settingsKey, applyNewChatSettingsChange(all.get(settingsKey) ?? {}, change, now)),
     )
-  }
-
-  /**
-   * Prepares the project's next chat with the settings of an existing chat, including its plan mode. Text that is
-   * already in the draft for new chats will be sent with them, but never with more permissions than before.
-   */
-  prepareFromChat(settingsKey: string, choice: NewChatSettings, defaultAccess: RuntimePermissionMode): void {
-    const { drafts, draftKey } = this
-    const { runtimeMode } = drafts.hasDraftContent(draftKey)
-      ? mergeNewChatSettings(choice, { runtimeMode: defaultAccess })
-      : choice
-    const start = { projectId: settingsKey, choice: { ...choice, runtimeMode } }
-    const options = createDraftOptionsFromMessage({ start, createdAt: Date.now() })
-    drafts.restoreToDraft(draftKey, { text: '', attachments: [], ...options })
   }
 
   /**

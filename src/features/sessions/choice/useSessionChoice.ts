@@ -4,11 +4,12 @@ import { type ChangedSessionSettings, useWorkspace } from '@/features/sessions/u
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import type { RuntimePermissionMode } from '@/tarn/agentProviders'
+import { mergeNewChatSettings } from '@/tarn/models/newChatSettings'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useTrackChatTitle } from '../chatDialogTitles'
-import { useDraftMessageOptions } from '../draftMessageOptions'
-import { useChatDraftKey } from '../outgoingMessages'
+import { updateDraftMessageOptions, useDraftMessageOptions } from '../draftMessageOptions'
+import { outgoingMessageManager, useChatDraftKey } from '../outgoingMessages'
 import { accessSafetyPrompt, DEFAULT_ACCESS } from './agentAccessModes'
 import { type ModelPick, type ModelPickWithName, useDefaultModel, useDefaultModels } from './defaultModels'
 import {
@@ -46,15 +47,17 @@ export function useSessionChoice(
 ): SessionSettingsAndActions {
   const { configureSession } = useWorkspace()
   const projectKey = nextChatSettingsKey(project)
-  const { projectId: draftProjectId } = useDraftMessageOptions(useChatDraftKey())
-  const draftKey = draftSettingsKey(project, draftProjectId)
+  const newChatDraftKey = useChatDraftKey()
+  const { projectId: draftProjectId } = useDraftMessageOptions(newChatDraftKey)
+  const settingsKey = draftSettingsKey(chatId ? undefined : project, draftProjectId)
   const chatSettings = useCurrentChatSettings(chatId)
   const trackTitle = useTrackChatTitle(chatId)
-  const next = useNextChatSettings(draftKey, projectKey)
+  const next = useNextChatSettings(settingsKey, projectKey)
   const nextChats = useNextChatSettingsStore()
   const defaultModel = useDefaultModel()
   const { defaults, setModel, setRuntimeMode } = useDefaultModels()
-  const access = chatId ? chatSettings.runtimeMode : (next.access ?? defaults.runtimeMode ?? DEFAULT_ACCESS)
+  const nextAccess = next.access ?? defaults.runtimeMode ?? DEFAULT_ACCESS
+  const access = chatId ? chatSettings.runtimeMode : nextAccess
 
   const configure = (id: string, changes: ChangedSessionSettings) => {
     const formatTitle = trackTitle()
@@ -84,22 +87,24 @@ export function useSessionChoice(
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, modelName: name }
     if (chatId) {
-      nextChats.prepareFromChat(
-        projectKey,
-        {
-          ...picked,
-          providerAccountId: accountId,
-          runtimeMode: access ?? DEFAULT_ACCESS,
-          ...(chatSettings.plansFirst && { interactionMode: 'plan' }),
-        },
-        defaults.runtimeMode ?? DEFAULT_ACCESS,
-      )
+      const chatAccess = { runtimeMode: access ?? DEFAULT_ACCESS }
+      // Text that is already in the draft for new chats moves to this project, too, but gets no more permissions.
+      const hasText = outgoingMessageManager.drafts.hasDraftContent(newChatDraftKey)
+      if (hasText) nextChats.moveSettings(settingsKey, projectKey)
+      const { runtimeMode } = hasText
+        ? mergeNewChatSettings(chatAccess, { runtimeMode: nextAccess })
+        : chatAccess
+      nextChats.updateSettings(projectKey, { ...picked, providerAccountId: accountId, runtimeMode })
+      updateDraftMessageOptions(newChatDraftKey, {
+        projectId: projectKey,
+        ...(chatSettings.plansFirst && { plan: true }),
+      })
     } else {
-      nextChats.updateSettings(draftKey, picked)
+      nextChats.updateSettings(settingsKey, picked)
       nextChats.setAccount(projectKey, harness, accountId)
     }
   })
-  const clearPreparedChoice = useStableCallback(() => nextChats.clearSettings(draftKey))
+  const clearPreparedChoice = useStableCallback(() => nextChats.clearSettings(settingsKey))
 
   const { harness, model, modelName = model ?? '', modelSettings, plansFirst } = chatSettings
   const chatModel = useMemo((): ModelPickWithName | undefined => {
