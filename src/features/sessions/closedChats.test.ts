@@ -342,7 +342,7 @@ test('a message written offline moves to the new-chat draft if its chat was arch
     ['thread.archive', 'archived'],
     ['thread.delete', 'deleted'],
   ] as const) {
-    const { id = '', title } = workspace().sessions.find(({ busy }) => !busy) ?? {}
+    const { id = '', title, projectId } = workspace().sessions.find(({ busy }) => !busy) ?? {}
     chat = id
     const late = async () => {
       await say(end)
@@ -352,7 +352,10 @@ test('a message written offline moves to the new-chat draft if its chat was arch
     expect([await countOf(end), draft()]).toEqual([0, end])
     expect(getActiveDialog()?.title).toBe(`“${title}” was ${end}`)
     clearDialogs()
-    phone.outgoing.drafts.clearDraft(draftKey(computerFingerprintOfScope(currentPairingScope())))
+    const { drafts } = phone.outgoing
+    const key = draftKey(computerFingerprintOfScope(currentPairingScope()))
+    expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toMatchObject({ projectId })
+    drafts.clearDraft(key)
   }
 })
 

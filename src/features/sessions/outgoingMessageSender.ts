@@ -4,6 +4,7 @@ import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { blockedByEmergencyStopError } from '@/tarn/adapter/pendingStops'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { ChatArchivedError, ChatGoneError, TarnbotGoneError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
 import { toWire } from '@/tarn/outgoing/attachments'
@@ -45,13 +46,18 @@ export function createOutgoingMessageSender(
   let listedChats: { lists: readonly unknown[]; chats: { id: string }[] } | null = null
   /** Names of chats by id, for dialogs about messages that couldn't be sent. Includes deleted chats. */
   const chatNames = new Map<string, string>()
-  const updateChatNames = () => {
+  /** Includes deleted chats, because their access and plan mode still apply to their unsent text. */
+  const lastListedSessions = new Map<string, SessionSummary>()
+  const updateListedChats = () => {
     const { sessions, tarnbots, hubChats = [] } = connection.value().catalog
     for (const { id, name, own } of hubChats) if (own) chatNames.set(id, name)
-    for (const { id, title } of sessions) chatNames.set(id, title)
+    for (const session of sessions) {
+      chatNames.set(session.id, session.title)
+      lastListedSessions.set(session.id, session)
+    }
     for (const { id, name } of tarnbots) chatNames.set(tarnbotConversationId(id), name)
   }
-  updateChatNames()
+  updateListedChats()
   return {
     isOnline: () => connection.value().connected,
     onChange(listener) {
@@ -128,11 +134,17 @@ export function createOutgoingMessageSender(
       const { sessions, tarnbots, hubChats } = catalog
       const lists = [sessions, tarnbots, hubChats]
       if (!listedChats?.lists.every((list, index) => list === lists[index])) {
-        updateChatNames()
+        updateListedChats()
         const tarnbotChats = tarnbots.map(({ id }) => ({ id: tarnbotConversationId(id) }))
         listedChats = { lists, chats: [...sessions, ...tarnbotChats, ...(hubChats ?? [])] }
       }
       return listedChats.chats
+    },
+    lastListedSettings(chatId) {
+      const session = lastListedSessions.get(chatId)
+      if (!session) return undefined
+      const { projectId, runtimeMode, plansFirst } = session
+      return { projectId, choice: { runtimeMode, ...(plansFirst && { interactionMode: 'plan' }) } }
     },
     async hasConversation(conversationId) {
       const roomId = roomIdFromConversationId(conversationId)

@@ -1,6 +1,7 @@
 // Delivers messages and files to the paired computer. The workspace provides a message sender while it is open.
 import type { Stop } from '../clock'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
+import type { NewChatProjectAndSettings } from '../models/newChatSettings'
 import type { OutgoingMessage } from './outgoingMessage'
 import type { AttachmentUploader } from './uploads'
 
@@ -28,6 +29,8 @@ export interface OutgoingMessageSender {
    */
   chats(): readonly { readonly id: string }[] | null
   hasConversation(conversationId: string): Promise<boolean>
+  /** Project, access and plan mode of a chat when it was last listed, even if it has been deleted since. */
+  lastListedSettings(chatId: string): NewChatProjectAndSettings | undefined
   /**
    * Tells the user about a failure in the background, because the user may be in another chat. The message is already
    * back in its draft.

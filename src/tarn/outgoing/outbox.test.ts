@@ -235,6 +235,23 @@ test('if a chat was deleted, its messages return to the draft for new chats', as
 })
 
 test.each([
+  ['approval-required', { plan: true, projectId: 'p' }, 'approval-required'],
+  ['full-access', { plan: true, projectId: 'p' }, undefined],
+])(
+  'if a chat with plan mode and access %s was deleted, its text has the options %j and access %s',
+  async (runtimeMode, options, access) => {
+    const { drafts } = phone.outgoing
+    phone.listedSettings.set('chat', { projectId: 'p', choice: { runtimeMode, interactionMode: 'plan' } })
+    phone.onSend = () => Promise.reject(new ChatGoneError())
+    await expect(send('one')).rejects.toThrow('no longer on your computer')
+    const [meaning, next] = (['.meaning', '.next'] as const).map(kind =>
+      JSON.parse(drafts.readSerializedDraftOptions(draftKey(FINGERPRINT), kind)),
+    )
+    expect([draft(null), meaning, next.p.runtimeMode]).toEqual(['one', options, access])
+  },
+)
+
+test.each([
   ['is deleted, too', ['one']],
   ['is sent if the chat could not be deleted', ['one', 'one', 'two']],
 ])('text that is being sent while the user deletes its chat %s', async (_, sent) => {

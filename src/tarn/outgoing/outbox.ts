@@ -423,11 +423,15 @@ export class Outbox {
     pairingScope: string | undefined,
     failure?: unknown,
   ): boolean {
-    return this.moveContentToDraft(
-      draftKey(computerFingerprintOfScope(pairingScope)),
-      this.unsentContentSources(conversationId, pairingScope),
-      failure,
-    )
+    const { drafts, clock } = this.dependencies
+    const key = draftKey(computerFingerprintOfScope(pairingScope))
+    const sources = this.unsentContentSources(conversationId, pairingScope)
+    if (!this.moveContentToDraft(key, sources, failure)) return false
+    // The agent gets no more permissions than in the chat, and still plans first if it did there.
+    const start = this.messageSender?.lastListedSettings(conversationId)
+    const options = createDraftOptionsFromMessage({ start, createdAt: clock.now() })
+    if (start) drafts.restoreToDraft(key, { text: '', attachments: [], ...options })
+    return true
   }
 
   private unsentContentSources(

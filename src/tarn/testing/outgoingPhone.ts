@@ -1,6 +1,7 @@
 // A phone on which tests write and send messages. The test controls the clock and plays the role of the computer.
 import type { Clock, Stop } from '../clock'
 import { ListenerSet } from '../listeners'
+import type { NewChatProjectAndSettings } from '../models/newChatSettings'
 import type { Attachment } from '../outgoing/attachments'
 import { CrossWindowTextStore } from '../outgoing/crossWindowTextStore'
 import { type FileStore, withReadableUri } from '../outgoing/fileStore'
@@ -44,6 +45,8 @@ export class OutgoingPhone {
   /** The chats that the computer lists. `deletedIds` has the ids of chats that were deleted there. */
   chats: { id: string }[] | null = null
   readonly deletedIds = new Set<string>()
+  /** Settings of the chats that the computer has listed. */
+  readonly listedSettings = new Map<string, NewChatProjectAndSettings>()
   outgoing!: OutgoingMessageManager
   private readonly connectionListeners = new ListenerSet()
   private stop: Stop = () => {}
@@ -116,6 +119,7 @@ export class OutgoingPhone {
     hasArrived: ({ id }) => this.arrivedIds.has(id),
     isOnComputer: ({ id }) => this.hasReached(id),
     chats: () => this.chats,
+    lastListedSettings: id => this.listedSettings.get(id),
     hasConversation: async id => !this.deletedIds.has(id),
     onRefused: failure => void this.refusals.push(String(failure)),
   }
