@@ -251,6 +251,21 @@ test.each([
   },
 )
 
+test('if a chat was deleted, text that is already in the draft for new chats keeps its project', async () => {
+  const { drafts } = phone.outgoing
+  const key = draftKey(FINGERPRINT)
+  drafts.restoreToDraft(key, {
+    text: 'earlier',
+    attachments: [],
+    meanings: { '.meaning': '{"projectId":"a"}' },
+  })
+  phone.listedSettings.set('chat', { projectId: 'b', choice: { runtimeMode: 'full-access' } })
+  phone.onSend = () => Promise.reject(new ChatGoneError())
+  await expect(send('one')).rejects.toThrow('no longer on your computer')
+  expect(draft(null)).toBe('earlier\n\none')
+  expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toEqual({ projectId: 'a' })
+})
+
 test.each([
   ['is deleted, too', ['one']],
   ['is sent if the chat could not be deleted', ['one', 'one', 'two']],

@@ -426,9 +426,11 @@ export class Outbox {
     const { drafts, clock } = this.dependencies
     const key = draftKey(computerFingerprintOfScope(pairingScope))
     const sources = this.unsentContentSources(conversationId, pairingScope)
+    const wasEmpty = !drafts.hasDraftContent(key)
     if (!this.moveContentToDraft(key, sources, failure)) return false
-    // The agent gets no more permissions than in the chat, and still plans first if it did there.
-    const start = this.messageSender?.lastListedSettings(conversationId)
+    // The agent gets no more permissions than in the chat, and still plans first if it did there. Text that was already
+    // in the draft keeps its own project and settings.
+    const start = wasEmpty ? this.messageSender?.lastListedSettings(conversationId) : undefined
     const options = createDraftOptionsFromMessage({ start, createdAt: clock.now() })
     if (start) drafts.restoreToDraft(key, { text: '', attachments: [], ...options })
     return true
