@@ -43,6 +43,7 @@ test.each([
       isOnComputer: async () => false,
       chats: () => null,
       hasConversation: async () => true,
+      lastListedSettings: () => undefined,
       onRefused: () => {},
     }
     const stop = outgoingMessageManager.startSending(messageSender)
