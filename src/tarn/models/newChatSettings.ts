@@ -73,8 +73,8 @@ const permissionLevel = ({ runtimeMode }: NewChatSettings) =>
   RUNTIME_MODES_BY_PERMISSIONS.indexOf(runtimeMode && tarnRuntimeMode(runtimeMode))
 
 /**
- * Merges the settings of two drafts. The merged message gets no more permissions than either of them, whichever was
- * chosen last.
+ * Merges the settings of two drafts. The merged message gets no more permissions than were chosen for either of them,
+ * whichever was chosen last. If nothing was chosen for one of them, it can get more than the default.
  */
 export function mergeNewChatSettings(
   returnedMessageSettings: NewChatSettings,

@@ -428,8 +428,8 @@ export class Outbox {
     const sources = this.unsentContentSources(conversationId, pairingScope)
     const wasEmpty = !drafts.hasDraftContent(key)
     if (!this.moveContentToDraft(key, sources, failure)) return false
-    // The agent gets no more permissions than in the chat, and still plans first if it did there. Text that was already
-    // in the draft keeps its own project and settings.
+    // If the draft was empty, the agent gets no more permissions than in the chat, and still plans first if it did there.
+    // Text that was already in the draft keeps its own project and settings, which then apply to all of the text.
     const start = wasEmpty ? this.messageSender?.lastListedSettings(conversationId) : undefined
     const options = createDraftOptionsFromMessage({ start, createdAt: clock.now() })
     if (start) drafts.restoreToDraft(key, { text: '', attachments: [], ...options })
