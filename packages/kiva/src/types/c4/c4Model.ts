@@ -88,13 +88,13 @@ export class C4Model {
   }
 
   /**
-   * Adds a relation, or updates an existing one with the same ends, direction and label. In a dynamic diagram, each
-   * relation is a step of its own.
+   * Adds a relation, or updates an existing one with the same ends and label. Relations with different technologies, or
+   * with arrows in opposite directions, stay separate. In a dynamic diagram, each relation is a step of its own.
    */
   addRel(relationType: string, attributes: PositionalAttributes): void {
     const [from, to, label, techn, descr, sprite, tags, link] = attributes
     if (from === undefined || to === undefined || label === undefined) return
-    const rel = this.findOrCreateRelation(relationType, from, to, label)
+    const rel = this.findOrCreateRelation(relationType, from, to, label, techn)
     rel.type = relationType
     setC4Label(rel, label)
     setC4Attribute(rel, 'techn', techn)
@@ -177,10 +177,20 @@ export class C4Model {
     this.current = boundaryToMakeCurrent
   }
 
-  private findOrCreateRelation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
+  private findOrCreateRelation(
+    type: string,
+    from: C4Attribute,
+    to: C4Attribute,
+    label: C4Attribute,
+    techn: C4Attribute | undefined,
+  ): C4Rel {
     const hasAliases = typeof from === 'string' && typeof to === 'string'
     const existing = hasAliases ? this.relIndex.get(from)?.get(to) : undefined
-    const matching = this.c4Type === 'C4Dynamic' ? undefined : existing?.find(rel => rel.label === label)
+    const isSame = (rel: C4Rel) =>
+      rel.label === label &&
+      !haveOppositeArrows(rel.type, type) &&
+      !haveDifferentTechnologies(rel.techn, techn)
+    const matching = this.c4Type === 'C4Dynamic' ? undefined : existing?.find(isSame)
     if (matching) return matching
     const rel: C4Rel = { type, from: '', to: '', label: '' }
     if (typeof from === 'string') rel.from = from
@@ -195,6 +205,16 @@ export class C4Model {
     }
     return rel
   }
+}
+
+/** A relation with arrows at both ends replaces any other. */
+const haveOppositeArrows = (a: string, b: string) =>
+  a !== 'birel' && b !== 'birel' && (a === 'rel_b') !== (b === 'rel_b')
+
+/** A statement without a technology updates a relation that has one, and the other way around. */
+function haveDifferentTechnologies(existing: string | undefined, techn: C4Attribute | undefined): boolean {
+  const text = typeof techn === 'object' && techn.key === 'techn' ? techn.value : techn
+  return typeof text === 'string' && !!text && !!existing && text !== existing
 }
 
 function setOffset(rel: C4Rel, field: 'offsetX' | 'offsetY', offset: C4Attribute | undefined): void {

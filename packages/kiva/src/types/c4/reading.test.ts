@@ -182,6 +182,18 @@ it('later statements update existing elements and relations', () => {
   expect(rels[6]).toMatchObject({ fromAttr: { key: 'x', value: '1' } })
 })
 
+it.each([
+  ['Rel(a, b, "Uses", "REST")', 'Rel(a, b, "Uses", "WebSocket")', ['rel REST', 'rel WebSocket']],
+  ['Rel(a, b, "Uses")', 'Rel_Back(a, b, "Uses")', ['rel ', 'rel_b ']],
+  ['Rel_Back(a, b, "Uses")', 'Rel(a, b, "Uses")', ['rel_b ', 'rel ']],
+  ['Rel(a, b, "Uses", "REST")', 'Rel(a, b, "Uses", "REST")', ['rel REST']],
+  ['Rel(a, b, "Uses", "REST")', 'BiRel(a, b, "Uses")', ['birel REST']],
+  ['Rel(a, b, "Uses", "REST")', 'Rel_D(a, b, "Uses", "REST")', ['rel_d REST']],
+])('%s and %s are separate relations only if direction or technology differ', (first, second, expected) => {
+  const { rels } = modelOf(first, second)
+  expect(rels.map(({ type, techn = '' }) => `${type} ${techn}`)).toEqual(expected)
+})
+
 it('a dynamic diagram contains each step, even if it repeats an earlier one', () => {
   const { rels } = parseC4(
     'C4Dynamic\nRel(a, b, "asks")\nRel(b, c, "reads")\nRel(a, b, "asks")\nBiRel(a, b, "talks")\n',
