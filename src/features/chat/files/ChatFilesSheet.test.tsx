@@ -1,7 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import { type ObservableWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
-import { pressButton, renderRows, unmount } from '@/features/transcript/testing/renderRows'
+import {
+  connection,
+  findButton,
+  pressButton,
+  renderRows,
+  unmount,
+} from '@/features/transcript/testing/renderRows'
 import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { createPagedChat, userTurn } from '../testing/createPagedChat'
 import { ChatFilesSheet } from './ChatFilesSheet'
@@ -47,4 +53,20 @@ test.each([
 ])('shows the right text for a chat without files that is %s', async (_, status, text) => {
   await openSheet([userTurn('1')], status)
   expect(document.querySelector('[data-testid=chat-files-empty]')?.textContent).toBe(text)
+})
+
+test('a file that was deleted on the computer is gone when the sheet opens again', async () => {
+  const path = '/shop/plan.md'
+  let paths: (string | null)[] = [path]
+  vi.spyOn(connection, 'command').mockImplementation((async () => ({ paths })) as never)
+  const ref = { path, projectId: 'shop', named: 'plan.md' }
+  const files = [{ id: 'plan', name: 'plan.md', ref }]
+  const reply: Turn = { id: '1', items: [{ type: 'files', id: '1', files }], copyText: '' }
+  const isListed = () => findButton('plan.md') !== undefined
+  await openSheet([reply])
+  expect(isListed()).toBe(true)
+  unmount()
+  paths = [null]
+  await openSheet([reply])
+  expect(isListed()).toBe(false)
 })

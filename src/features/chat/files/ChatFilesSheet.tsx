@@ -2,6 +2,7 @@
 import { ActivityIndicator, View } from 'react-native'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
+import { ReloadMediaOnMount } from '@/features/media/ReloadMediaOnMount'
 import { RemoteImage } from '@/features/media/RemoteImage'
 import { useFilesFoundOnComputer } from '@/features/media/useFilesFoundOnComputer'
 import { useExistingFiles } from '@/features/media/useMediaInfo'
@@ -50,7 +51,11 @@ export function ChatFilesSheet({ open, onClose, sessionId }: ChatFilesSheetProps
       testID="chat-files-sheet"
       headerLeft={<BackOrCloseButton onPress={onClose} />}
     >
-      {open && <ChatFilesSheetBody sessionId={sessionId} onClose={onClose} />}
+      {open && (
+        <ReloadMediaOnMount>
+          <ChatFilesSheetBody sessionId={sessionId} onClose={onClose} />
+        </ReloadMediaOnMount>
+      )}
     </BottomSheet>
   )
 }
