@@ -90,3 +90,17 @@ export function mergeNewChatSettings(
     accessAt: Math.max(currentDraftSettings.accessAt ?? 0, returnedMessageSettings.accessAt ?? 0),
   }
 }
+
+/** Returns the settings with no more permissions than `limit`. All other settings stay. */
+export function restrictAccess(
+  settings: NewChatSettings,
+  limit: string | undefined,
+  now: number,
+): NewChatSettings {
+  const runtimeMode = limit && tarnRuntimeMode(limit)
+  if (runtimeMode === 'approval-required') return { ...settings, runtimeMode, accessAt: now }
+  // "auto" replaces only full access, and keeps its time. Otherwise, it could replace a default with fewer permissions.
+  return runtimeMode === 'auto' && settings.runtimeMode === 'full-access'
+    ? { ...settings, runtimeMode }
+    : settings
+}

@@ -4,7 +4,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { type AppMention, createAppChip } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { ListenerSet } from '../listeners'
-import { mergeNewChatSettings } from '../models/newChatSettings'
+import { mergeNewChatSettings, type NewChatSettings, restrictAccess } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { RecordChangedByOtherWindow } from '../storageInterfaces'
 import { recordOrEmpty } from '../tools/payloadValues'
@@ -287,6 +287,24 @@ export class ChatAndFieldDraftStore {
       if (keySuffix === '.next') currentOptions = hasContent ? currentOptions || NO_CHOSEN_SETTINGS : ''
       this.writeSerializedDraftOptions(key, mergeOptions(keySuffix, currentOptions, returned), keySuffix)
     }
+  }
+
+  /**
+   * Applies the plan mode and restricted access of a chat to the draft for new chats, because text of that chat was added
+   * to it. The draft keeps its project and all other settings.
+   */
+  restrictNewChat(key: string, { interactionMode, runtimeMode }: NewChatSettings): void {
+    const readOptions = (keySuffix: OptionsKeySuffix) =>
+      recordOrEmpty(readJson(anything, this.readSerializedDraftOptions(key, keySuffix), 'options of a draft'))
+    const meaning = readOptions('.meaning')
+    if (interactionMode === 'plan')
+      this.writeSerializedDraftOptions(key, JSON.stringify({ ...meaning, plan: true }))
+    const projectId = String(meaning.projectId ?? '')
+    const next = readOptions('.next')
+    const current: NewChatSettings = recordOrEmpty(next[projectId])
+    const restricted = restrictAccess(current, runtimeMode, this.clock.now())
+    if (restricted !== current)
+      this.writeSerializedDraftOptions(key, JSON.stringify({ ...next, [projectId]: restricted }), '.next')
   }
 
   /** Immediately saves all drafts with unsaved text. */

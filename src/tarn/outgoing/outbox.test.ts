@@ -267,6 +267,36 @@ test('if a chat was deleted, text that is already in the draft for new chats kee
 })
 
 test.each([
+  ['a', 'supervised', 'full-access', 'approval-required'],
+  ['a', 'auto', 'full-access', 'auto'],
+  ['a', 'auto', undefined, undefined],
+  ['a', 'full-access', 'auto', 'auto'],
+  [undefined, 'supervised', undefined, 'approval-required'],
+])(
+  'a draft for project %s gets text of a deleted chat with plan mode and access %s: its access changes from %s to %s',
+  async (projectId, chatAccess, draftAccess, expected) => {
+    const { drafts } = phone.outgoing
+    const key = draftKey(FINGERPRINT)
+    const settings = { harness: 'claude', model: 'opus', providerAccountId: 'work', modelAt: 1 }
+    const meaning = projectId && { projectId, copy: 'new' }
+    drafts.writeDraft(key, 'earlier')
+    if (meaning) drafts.writeSerializedDraftOptions(key, JSON.stringify(meaning))
+    const next = { [projectId ?? '']: { ...settings, runtimeMode: draftAccess } }
+    drafts.writeSerializedDraftOptions(key, JSON.stringify(next), '.next')
+    const choice = { runtimeMode: chatAccess, interactionMode: 'plan' }
+    phone.listedSettings.set('chat', { projectId: 'b', choice })
+    phone.onSend = () => Promise.reject(new ChatGoneError())
+    await expect(send('one')).rejects.toThrow('no longer on your computer')
+    const [newMeaning, newNext] = (['.meaning', '.next'] as const).map(kind =>
+      JSON.parse(drafts.readSerializedDraftOptions(key, kind)),
+    )
+    expect(newMeaning).toEqual({ ...meaning, plan: true })
+    const { accessAt: _, ...newSettings } = newNext[projectId ?? '']
+    expect(newSettings).toEqual({ ...settings, runtimeMode: expected })
+  },
+)
+
+test.each([
   ['is deleted, too', ['one']],
   ['is sent if the chat could not be deleted', ['one', 'one', 'two']],
 ])('text that is being sent while the user deletes its chat %s', async (_, sent) => {

@@ -428,11 +428,14 @@ export class Outbox {
     const sources = this.unsentContentSources(conversationId, pairingScope)
     const wasEmpty = !drafts.hasDraftContent(key)
     if (!this.moveContentToDraft(key, sources, failure)) return false
-    // If the draft was empty, the agent gets no more permissions than in the chat, and still plans first if it did there.
-    // Text that was already in the draft keeps its own project and settings, which then apply to all of the text.
-    const start = wasEmpty ? this.messageSender?.lastListedSettings(conversationId) : undefined
-    const options = createDraftOptionsFromMessage({ start, createdAt: clock.now() })
-    if (start) drafts.restoreToDraft(key, { text: '', attachments: [], ...options })
+    // The agent still plans first if it did in the chat, and asks for approval if it did there. Text that was already in
+    // the draft keeps its project, model, account and working copy. If nobody has chosen an access for that text, and the
+    // chat didn't ask for approval, the default access applies to all of the text.
+    const start = this.messageSender?.lastListedSettings(conversationId)
+    if (start && wasEmpty) {
+      const options = createDraftOptionsFromMessage({ start, createdAt: clock.now() })
+      drafts.restoreToDraft(key, { text: '', attachments: [], ...options })
+    } else if (start) drafts.restrictNewChat(key, start.choice)
     return true
   }
 
