@@ -23,6 +23,10 @@ const GAP = 0.15
  * Minimum free space around the center of a label in the common area of three sets, as a share of the largest radius.
  */
 const TRIPLE_MARGIN = 0.12
+/** Three or more separate circles inside another one cover at most this share of its area. */
+const MAX_FILLED_SHARE = 0.6
+/** An inner circle may stick out of the outer one by this share of the outer radius. */
+const MAX_PROTRUSION = 0.03
 const MAX_PLACEMENTS = 40
 const SHRINK_FACTOR = 0.94
 const MAX_ROUNDS = 300
@@ -35,10 +39,14 @@ const MAX_CIRCLES_IN_RING = 64
  */
 const MAX_ARRANGED_CIRCLES = 8
 
-/** `unsized` contains the subsets for which the text specifies no size. */
+/**
+ * `unsized` contains the subsets for which the text specifies no size. `enlargedRadii` replaces the radii that match the
+ * sizes.
+ */
 export function layoutVennCircles(
   subsets: readonly VennSubset[],
   unsized: ReadonlySet<VennSubset> = new Set(),
+  enlargedRadii?: ReadonlyMap<string, number>,
 ): VennCircle[] {
   const sizes = new Map<string, number>()
   for (const { sets } of subsets) for (const id of sets) sizes.set(id, DEFAULT_SIZE)
@@ -49,7 +57,7 @@ export function layoutVennCircles(
   const radius = Math.sqrt((largest || DEFAULT_SIZE) / Math.PI)
   const circles = [...sizes].map(([id, size]): VennCircle => {
     const exactRadius = isSize(size) ? Math.sqrt(size / Math.PI) : 0
-    return { id, x: 0, y: 0, r: Math.max(exactRadius, MIN_RADIUS * radius) }
+    return { id, x: 0, y: 0, r: enlargedRadii?.get(id) ?? Math.max(exactRadius, MIN_RADIUS * radius) }
   })
   const gap = GAP * radius
   const rounds = Math.min(MAX_ROUNDS, Math.floor(MAX_PAIR_STEPS / circles.length ** 2))
@@ -78,9 +86,58 @@ export function layoutVennCircles(
     // Two circles already have the distance that matches their sizes.
     if (circles.length > 2)
       arrangeVennCircles(circles, pairs, createOverlapConstraints(circles, pairs, subsets, unsized), radius)
-    rotateInnerCirclesDown(circles, pairs.filter(isOneCircleInsideOther))
+    const nestedPairs = pairs.filter(isOneCircleInsideOther)
+    if (!enlargedRadii && nestedPairs.length > 0 && pairs.some(isMisplaced))
+      return layoutVennCircles(subsets, unsized, radiiWithRoomForInnerCircles(circles, pairs, sizes, gap))
+    rotateInnerCirclesDown(circles, nestedPairs)
   }
   return circles
+}
+
+/** Whether separate circles overlap, or an inner circle sticks out of the outer one. */
+function isMisplaced(pair: CircleDistanceLimits): boolean {
+  const { a, b, maxDistance } = pair
+  const distance = Math.hypot(a.x - b.x, a.y - b.y)
+  if (maxDistance === Infinity) return distance < a.r + b.r
+  return isOneCircleInsideOther(pair) && distance > maxDistance + MAX_PROTRUSION * Math.max(a.r, b.r)
+}
+
+/**
+ * Enlarges circles until separate circles inside them fit side by side. Even if the sizes of the inner sets only add up
+ * to that of the outer one, their circles need more room, because there is free space between them.
+ */
+function radiiWithRoomForInnerCircles(
+  circles: readonly VennCircle[],
+  pairs: readonly CircleDistanceLimits[],
+  sizes: ReadonlyMap<string, number>,
+  gap: number,
+): Map<string, number> {
+  const radii = new Map(circles.map(({ id, r }) => [id, r]))
+  const radiusOf = ({ id }: VennCircle) => radii.get(id)!
+  // Compare sizes instead of radii, because all very small sets have the same radius.
+  const bySize = (a: VennCircle, b: VennCircle) => sizes.get(a.id)! - sizes.get(b.id)!
+  const nestedPairs = pairs.filter(isOneCircleInsideOther).map(({ a, b }) => [a, b].sort(bySize))
+  const separatePairs = pairs
+    .filter(({ maxDistance }) => maxDistance === Infinity)
+    .map(({ a, b }) => [a, b] as const)
+  // Smaller circles first, because an enlarged circle can be inside another one.
+  for (const outer of circles.toSorted(bySize)) {
+    const inner = circles.filter(circle => nestedPairs.some(([a, b]) => a === circle && b === outer))
+    const separate = separatePairs.filter(pair => pair.every(circle => inner.includes(circle)))
+    const sideBySide: VennCircle[] = []
+    for (const circle of inner.toSorted((a, b) => radiusOf(b) - radiusOf(a)))
+      if (sideBySide.every(other => separate.some(pair => pair.includes(circle) && pair.includes(other))))
+        sideBySide.push(circle)
+    const area = sideBySide.reduce((sum, circle) => sum + (radiusOf(circle) + gap / 2) ** 2, 0)
+    const radius = Math.max(
+      // Grow by the same factor as the inner circles. Otherwise, these could fill the outer one completely.
+      ...[outer, ...inner].map(circle => (outer.r * radiusOf(circle)) / circle.r),
+      ...separate.map(([a, b]) => radiusOf(a) + radiusOf(b) + gap),
+      sideBySide.length > 2 ? Math.sqrt(area / MAX_FILLED_SHARE) : 0,
+    )
+    radii.set(outer.id, radius)
+  }
+  return radii
 }
 
 /**

@@ -249,6 +249,36 @@ describe('the circles of a venn diagram', () => {
         expect(distance(outer, inner) + inner.r).toBeLessThanOrEqual(outer.r * 1.05)
   })
 
+  it.each([
+    ['two groups', 'All:100 iOS:60 Android:40', 'All>iOS All>Android'],
+    ['groups of very different sizes', 'All:100 iOS:90 Android:10', 'All>iOS All>Android'],
+    ['four groups', 'All:100 A:25 B:25 C:25 D:25', 'All>A All>B All>C All>D'],
+    ['three levels', 'All:100 Dev:50 FE:28 BE:22', 'All>Dev Dev>FE Dev>BE'],
+    ['three levels with all unions', 'All:100 Dev:50 FE:28 BE:22', 'All>Dev Dev>FE Dev>BE All>FE All>BE'],
+    [
+      'three levels with two groups each',
+      'All:100 Dev:50 Ops:50 FE:28 BE:22',
+      'All>Dev All>Ops Dev>FE Dev>BE',
+    ],
+  ])('are side by side inside a larger one if they have no union: %s', (_, sets, nested) => {
+    const sizes = new Map(sets.split(' ').map(set => set.split(':') as [string, string]))
+    const pairs = nested.split(' ').map(pair => pair.split('>') as [string, string])
+    const circles = layoutCircles(
+      [
+        ...Array.from(sizes, ([id, size]) => `set ${id}:${size}`),
+        ...pairs.map(([outer, inner]) => `union ${outer},${inner}:${sizes.get(inner)}`),
+      ].join('\n'),
+    )
+    const parents = (id: string): string[] =>
+      pairs.flatMap(([outer, inner]) => (inner === id ? [outer, ...parents(outer)] : []))
+    for (const [i, a] of circles.entries())
+      for (const b of circles.slice(i + 1))
+        if (parents(b.id).includes(a.id)) {
+          expect(distance(a, b) + b.r, `${b.id} in ${a.id}`).toBeLessThanOrEqual(a.r * 1.03)
+          expect(b.r / a.r).toBeLessThan(Math.sqrt(+sizes.get(b.id)! / +sizes.get(a.id)!) + 1e-9)
+        } else expect(distance(a, b), `${a.id} next to ${b.id}`).toBeGreaterThan(a.r + b.r)
+  })
+
   it('leave space for a label in the common area of three sets', () => {
     const circles = layoutCircles(
       'set A\nset B\nset C\nunion A,B: .3\nunion B,C: .3\nunion A,C: .3\nunion A,B,C',
