@@ -186,7 +186,9 @@ function computePreferredDistances(
    * Very small sets are drawn as larger circles than their sizes require. Their common areas are enlarged accordingly.
    */
   const distanceFor = (i: number, j: number, size: number) => {
-    const [small, smallSize] = sizes[i]! < sizes[j]! ? [circles[i]!, sizes[i]!] : [circles[j]!, sizes[j]!]
+    // An enlarged circle can be larger than that of a larger set. All very small sets have the same radius.
+    const isFirstSmaller = (circles[i]!.r - circles[j]!.r || sizes[i]! - sizes[j]!) < 0
+    const [small, smallSize] = isFirstSmaller ? [circles[i]!, sizes[i]!] : [circles[j]!, sizes[j]!]
     const smallArea = Math.PI * small.r ** 2
     // If one set contains the other, use the exact area of the smaller circle. Because of rounding errors, it would
     // stick out of the larger one otherwise.

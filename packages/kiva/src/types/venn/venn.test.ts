@@ -279,6 +279,15 @@ describe('the circles of a venn diagram', () => {
         } else expect(distance(a, b), `${a.id} next to ${b.id}`).toBeGreaterThan(a.r + b.r)
   })
 
+  it('stay inside a larger one that overlaps an even larger set', () => {
+    const [all, iOS, android, other] = layoutCircles(
+      'set All:100\nset iOS:60\nset Android:40\nset Other:120\nunion All,iOS:60\nunion All,Android:40\nunion All,Other:60',
+    )
+    for (const inner of [iOS!, android!])
+      expect(distance(all!, inner) + inner.r).toBeLessThanOrEqual(all!.r * 1.03)
+    expect(distance(all!, other!) + other!.r).toBeGreaterThan(all!.r * 1.1)
+  })
+
   it('leave space for a label in the common area of three sets', () => {
     const circles = layoutCircles(
       'set A\nset B\nset C\nunion A,B: .3\nunion B,C: .3\nunion A,C: .3\nunion A,B,C',
