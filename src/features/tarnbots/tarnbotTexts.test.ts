@@ -9,6 +9,15 @@ test('an error on the computer isn’t blamed on the phone', () => {
   expect(tarnbotErrorText(new Error(locked))).toMatch(/^This phone/)
 })
 
+test.each([
+  ['fetch failed', 'Something went wrong on your computer.'],
+  ['Your Claude login has expired.', 'Your Claude login has expired.'],
+  ['member_turn_failed', 'A Tarnbot could not answer. Check its model on your computer.'],
+  ['', ''],
+])('if a reply in a group chat failed with "%s", the reason is "%s"', (error, text) => {
+  expect(tarnbotErrorText({ code: error, message: error })).toBe(text)
+})
+
 const ada: Tarnbot = {
   id: 'ada',
   name: 'Ada',

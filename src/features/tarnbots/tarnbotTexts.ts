@@ -6,6 +6,7 @@ import { type TextKey, t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { roomActivity } from '@/tarn/adapter/activityStatus'
 import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
+import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RosterSection } from '@/tarn/tarnbots/tarnbotListSections'
 import type { TarnbotAlertRow } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
@@ -56,7 +57,10 @@ export function roomDetail(room: TarnbotRoom): string {
   return t('{n} Tarnbot|{n} Tarnbots', { n: members.length })
 }
 
-/** Returns the text to show for an error. `failure` is an error, or an object with a code and a message. */
+/**
+ * Returns the text to show for an error. `failure` is an error, or an object with the code and the message that the
+ * computer has reported.
+ */
 export function tarnbotErrorText(failure: unknown): string {
   const errorKey = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
   if (errorKey) return t(errorKey)
@@ -64,7 +68,7 @@ export function tarnbotErrorText(failure: unknown): string {
   // Pass the error itself instead of its text, because its class shows whether the phone or the computer has failed.
   if (failure instanceof Error) return detailedFailure(failure, '')
   return 'message' in failure && typeof failure.message === 'string'
-    ? detailedFailure(failure.message, '')
+    ? detailedFailure(new ComputerReportedError(failure.message), '')
     : ''
 }
 
