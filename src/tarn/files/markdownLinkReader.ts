@@ -24,6 +24,12 @@ const TARGET_WITH_PARENTHESES = /^([^\s()]*(?:\([^\s()]*\)[^\s()]*)+)\)/
  */
 const PATH_WITH_SPACES = /^((?:\.{0,2}\/|~\/|[A-Za-z]:[\\/]|file:)[^\n()"]*(?:\([^\n()"]*\)[^\n()"]*)*)\)/
 
+/**
+ * Matches a complete link. The only group is its label. Label and target may contain pairs of brackets, as in
+ * "[app/[id]/page.tsx](app/(shop)/[id]/page.tsx)". To read the target, use `MarkdownLinkReader`.
+ */
+export const LINK_PATTERN = String.raw`\[([^[\]]*(?:\[[^[\]]*\][^[\]]*)*)\]\([^\n()]*(?:\([^\n()]*\)[^\n()]*)*\)`
+
 export class MarkdownLinkReader {
   private readonly text: string
   private readonly findClosingBracket: (from: number) => number

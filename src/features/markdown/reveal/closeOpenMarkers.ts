@@ -1,6 +1,7 @@
 // Closes the Markdown markers that are still open at the end of a growing text: `"some **bold"` → `"some **bold**"`.
 // The text then already looks as it will when it is complete.
 import { CHARACTER_CODES, endOfRepeatedCharacter, isWhitespace, isWordCharacter } from '@/tarn/characters'
+import { LINK_PATTERN } from '@/tarn/files/markdownLinkReader'
 import { CODE_FENCE_START, isDigit, splitTableRow, unclosedFenceAfter } from '../text/markdownLines'
 import {
   findArgumentsEnd,
@@ -55,7 +56,7 @@ export function closeOpenMarkers(markdown: string): string {
 }
 
 /** Complete links and web addresses. Names such as "_layout.tsx" in them don't begin emphasis. */
-const LINK = /\[[^[\]]*\]\([^\n()]*\)|https?:\/\/[^\s*)]*[^\s*_~)]/g
+const LINK = new RegExp(String.raw`${LINK_PATTERN}|https?://[^\s*)]*[^\s*_~)]`, 'g')
 const STARTS_TEXT_BLOCK = /^[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6})[ \t]/
 const NOT_PART_OF_TEXT = /^[ \t>]*(?:$|#{1,6}[ \t]|`{3}|~{3}|\||(?:[*_][ \t]*){3,}$)/
 

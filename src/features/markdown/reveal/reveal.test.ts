@@ -47,6 +47,8 @@ test.each([
   ['see [app/[id]/pa', 'see [app/[id]/pa](#)'],
   ['see [`app/[id]`](app/[i', 'see [`app/[id]`](app/[i)'],
   ['see [_layout.tsx](app/_layout.tsx) so', 'see [_layout.tsx](app/_layout.tsx) so'],
+  ['[a/[id]/_b.ts](a/[id]/_b.ts) so', '[a/[id]/_b.ts](a/[id]/_b.ts) so'],
+  ['[a/(b)/_c.ts](a/(b)/_c.ts) so', '[a/(b)/_c.ts](a/(b)/_c.ts) so'],
   ['**open http://localhost:3000/_next/a and', '**open http://localhost:3000/_next/a and**'],
   ['list [a and [the gui', 'list [a and [the gui](#)'],
   ['see [notes](<', 'see [notes](<#>)'],
