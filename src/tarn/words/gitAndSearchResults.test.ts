@@ -28,6 +28,7 @@ test.each([
     'Fix the login form\n\n- Add tests',
   ],
   ['Ignore `a/**/b` and **`c/**/d`**', 'Ignore a/**/b and c/**/d'],
+  ['Fix [app/[id]/a.ts](app/[id]/a.ts) and [b](app/(shop)/b.ts)', 'Fix app/[id]/a.ts and b'],
   ['Loose line\n# Other\nignored', 'Loose line'],
   ['## Summary of changes\n- a', ''],
   ['# One\n# Two', ''],

@@ -2,6 +2,7 @@
 // messages.
 import { columnsOf } from '@tarn/shared/columns'
 import { pathComparisonKey } from '../files/localPaths'
+import { LINK_PATTERN } from '../files/markdownLinkReader'
 
 export interface GitBranch {
   name: string
@@ -128,11 +129,13 @@ function summaryLines(summary: string): string[] {
   return lines.filter(Boolean)
 }
 
+const LINK = new RegExp(LINK_PATTERN, 'g')
+
 function stripMarkdown(line: string): string {
   return line
     .replace(/^(?:[-*+]|\d+\.)\s+/, '')
     .replace(/(`[^`]*`)|\*\*((?:`[^`]*`|[^*`])*)\*\*/g, '$1$2')
     .replace(/`([^`]*)`/g, '$1')
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(LINK, '$1')
     .trim()
 }
