@@ -219,6 +219,8 @@ describe('fitting', () => {
       'xx',
       'x'.repeat(9),
     ])
+    // "</br>" isn't a line break, so it is split like a word.
+    expect(layoutWrappedLabel('</br>'.repeat(9), measurer, 16, 80).width).toBeLessThanOrEqual(80)
     const block = label('xxxxxxxxxx')
     expect(rewrapLabel(block, measurer, 100)).toBe(block)
     expect(textsOf(rewrapLabel(block, measurer, 40))).toEqual(['xxxxx', 'xxxxx'])

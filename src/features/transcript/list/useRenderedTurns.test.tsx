@@ -42,8 +42,11 @@ test('when the first rendered turn is hidden, the list starts with the next one'
     const { start } = list.range
     await renderRows(<List turns={manyTurns.toSpliced(start, 1)} />)
     expect(list.range.start).toBe(start)
-    await renderRows(<List turns={manyTurns.toSpliced(start, 5)} />)
+    const remaining = manyTurns.toSpliced(start, 5)
+    await renderRows(<List turns={remaining} />)
     expect(list.range.start).toBe(start)
+    await renderRows(<List turns={[...turnsOf('older'), ...remaining]} />)
+    expect(list.range.start).toBe(start + 1)
     await renderRows(<List />)
   }
 })
