@@ -20,6 +20,7 @@ const workspaceDependencies: WorkspaceDependencies = {
   scroll: { isListScrolling, onScrollIdle },
   openWatch: (pairing, conversationId, turnRange) =>
     computerAdapters.adapterFor(pairing).openWatch(conversationId, turnRange),
+  runSettingsOf: pairing => computerAdapters.adapterFor(pairing).runSettings,
 }
 
 interface WorkspaceProviderProps {

@@ -359,6 +359,29 @@ test('a message written offline moves to the new-chat draft if its chat was arch
   }
 })
 
+test('a draft keeps the restrictions that were chosen offline for its chat when the chat is deleted', async () => {
+  const { drafts } = phone.outgoing
+  const fingerprint = computerFingerprintOfScope(currentPairingScope())
+  const key = draftKey(fingerprint)
+  const restrictions = { runtimeMode: 'supervised', interactionMode: 'plan' } as const
+  const restrictAndWrite = async () => {
+    const restricting = workspace().configureSession(chat, restrictions)
+    const failing = expect(restricting).rejects.toThrow('already use the new setting')
+    await clock.advance(60_000)
+    await failing
+    drafts.writeDraft(draftKey(fingerprint, chat), 'Not yet')
+  }
+  const allowing = workspace().configureSession(chat, { runtimeMode: 'full-access' })
+  await clock.advance(5000)
+  await allowing
+  const { projectId } = rowOf(chat)
+  await whileOffline(restrictAndWrite, () => removeAtComputer('thread.delete'))
+  expect(draft()).toBe('Not yet')
+  expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toMatchObject({ projectId, plan: true })
+  const { [projectId]: settings } = JSON.parse(drafts.readSerializedDraftOptions(key, '.next'))
+  expect(settings).toMatchObject({ runtimeMode: 'supervised' })
+})
+
 test('the dialog names a group chat that was deleted at the computer while the phone was offline', async () => {
   const { command } = phone.now
   const computerStore = { read: () => null, write: () => {} }

@@ -143,7 +143,10 @@ export function createOutgoingMessageSender(
     lastListedSettings(chatId) {
       const session = lastListedSessions.get(chatId)
       if (!session) return undefined
-      const { projectId, runtimeMode, plansFirst } = session
+      const { projectId, runtimeMode, plansFirst } = {
+        ...session,
+        ...services.pendingAccessRestrictions(chatId),
+      }
       return { projectId, choice: { runtimeMode, ...(plansFirst && { interactionMode: 'plan' }) } }
     },
     async hasConversation(conversationId) {

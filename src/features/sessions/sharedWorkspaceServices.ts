@@ -1,4 +1,5 @@
 // State and services that the parts of a workspace share, such as its conversations and the connection to the computer.
+import type { ChatRunSettingsStore } from '@/tarn/adapter/chatRunSettings'
 import type { Watch } from '@/tarn/adapter/conversationWatch'
 import type { Clock, Stop } from '@/tarn/clock'
 import type { TurnRange } from '@/tarn/conversation/paging'
@@ -30,6 +31,7 @@ export interface WorkspaceDependencies {
   readonly outgoing: OutgoingMessageManager
   newId(): string
   openWatch(pairing: Pairing, conversationId: string, turnRange: TurnRange): Promise<Watch>
+  runSettingsOf(pairing: Pairing): Pick<ChatRunSettingsStore, 'pendingAccessRestrictions'>
 }
 
 export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clock' | 'app' | 'outgoing'> {
@@ -117,6 +119,14 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
     const { pairing } = this.connection.value()
     if (!pairing) return Promise.reject(new Error('Not paired'))
     return this.dependencies.openWatch(pairing, conversationId, turnRange)
+  }
+
+  /** Less access and plan mode that the user has chosen for a chat, and that the computer hasn't reported so far. */
+  pendingAccessRestrictions(
+    conversationId: string,
+  ): ReturnType<ChatRunSettingsStore['pendingAccessRestrictions']> {
+    const { pairing } = this.connection.value()
+    return pairing ? this.dependencies.runSettingsOf(pairing).pendingAccessRestrictions(conversationId) : {}
   }
 
   /** Runs a function after a delay, unless the workspace is closed first. */

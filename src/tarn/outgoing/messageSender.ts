@@ -29,7 +29,10 @@ export interface OutgoingMessageSender {
    */
   chats(): readonly { readonly id: string }[] | null
   hasConversation(conversationId: string): Promise<boolean>
-  /** Project, access and plan mode of a chat when it was last listed, even if it has been deleted since. */
+  /**
+   * Project, access and plan mode of a chat when it was last listed, even if it has been deleted since. Includes
+   * restrictions that were chosen on this phone, and that the computer hasn't reported so far.
+   */
   lastListedSettings(chatId: string): NewChatProjectAndSettings | undefined
   /**
    * Tells the user about a failure in the background, because the user may be in another chat. The message is already

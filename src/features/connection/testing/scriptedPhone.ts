@@ -78,6 +78,7 @@ export class ScriptedPhone {
       turnCache: new TurnCache(this.store),
       scroll: { isListScrolling: () => false, onScrollIdle: () => () => {} },
       openWatch: (_, conversationId, window) => computer.adapter.openWatch(conversationId, window),
+      runSettingsOf: () => computer.adapter.runSettings,
       outgoing: this.outgoing,
     })
   }

@@ -148,6 +148,7 @@ export class TestPhone {
       turnCache: new TurnCache(this.run.store(this.store)),
       scroll: { isListScrolling: () => false, onScrollIdle: () => () => {} },
       openWatch: (pairing, id, window) => computerAdapters.adapterFor(pairing).openWatch(id, window),
+      runSettingsOf: pairing => computerAdapters.adapterFor(pairing).runSettings,
     }
   }
 
