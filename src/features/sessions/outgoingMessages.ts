@@ -23,7 +23,9 @@ import { withReadableUri } from '@/tarn/outgoing/fileStore'
 import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
+import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { tell } from '@/ui/dialogs/dialogQueue'
+import { defaultAccessOf } from './choice/defaultModels'
 
 export const outgoingMessageManager = new OutgoingMessageManager({
   store: crossWindowTextStorage ? new CrossWindowTextStore(crossWindowTextStorage) : unsentTextStore,
@@ -33,6 +35,7 @@ export const outgoingMessageManager = new OutgoingMessageManager({
   newId: randomUuid,
   windows: browserWindowRegistry,
   freeSpace: () => turnCache.clearAll(),
+  defaultAccess: () => defaultAccessOf(computerFingerprintOfScope(currentPairingScope()) ?? ''),
 })
 deleteLeftovers().catch(() => {})
 outgoingMessageManager.store.onFullChange(() => {

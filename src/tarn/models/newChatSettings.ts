@@ -1,6 +1,6 @@
 // The settings of a new chat, such as its model and folder. They are sent with the first message. If the chat can't be
 // created, they return to the home page together with the text.
-import { tarnRuntimeMode } from '../agentProviders'
+import { permissionModeRank, tarnRuntimeMode } from '../agentProviders'
 import { entries, number, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 
 export const newChatSettingsShape = record({
@@ -64,43 +64,28 @@ export function createDraftOptionsFromMessage({
   }
 }
 
-/**
- * From the fewest permissions to the most. `undefined` stands for the default of new chats, which is never more than
- * full access.
- */
-const RUNTIME_MODES_BY_PERMISSIONS = ['approval-required', 'auto', undefined, 'full-access']
-const permissionLevel = ({ runtimeMode }: NewChatSettings) =>
-  RUNTIME_MODES_BY_PERMISSIONS.indexOf(runtimeMode && tarnRuntimeMode(runtimeMode))
+/** How much an agent may do without asking, and when the user chose that. */
+export type ChosenAccess = Pick<NewChatSettings, 'runtimeMode' | 'accessAt'>
+
+/** Whether an access was chosen, and the user hasn't changed the default since. Otherwise, the default applies. */
+export const isAccessCurrent = ({ runtimeMode, accessAt = 0 }: ChosenAccess, defaultAccess: ChosenAccess) =>
+  runtimeMode !== undefined && accessAt >= (defaultAccess.accessAt ?? 0)
 
 /**
- * Merges the settings of two drafts. The merged message gets no more permissions than were chosen for either of them,
- * whichever was chosen last. If nothing was chosen for one of them, it can get more than the default.
+ * Returns the access of a draft for a new chat after text of a chat or message was added to it. The agent gets no more
+ * permissions than either text had, whichever was chosen last.
  */
-export function mergeNewChatSettings(
-  returnedMessageSettings: NewChatSettings,
-  currentDraftSettings: NewChatSettings,
-): NewChatSettings {
-  const { runtimeMode } =
-    permissionLevel(currentDraftSettings) < permissionLevel(returnedMessageSettings)
-      ? currentDraftSettings
-      : returnedMessageSettings
+export function stricterAccess(
+  addedTextAccess: ChosenAccess,
+  draftAccess: ChosenAccess,
+  defaultAccess: ChosenAccess,
+): ChosenAccess {
+  const added = addedTextAccess.runtimeMode === undefined ? defaultAccess : addedTextAccess
+  const current = isAccessCurrent(draftAccess, defaultAccess) ? draftAccess : defaultAccess
   return {
-    ...returnedMessageSettings,
-    runtimeMode,
-    accessAt: Math.max(currentDraftSettings.accessAt ?? 0, returnedMessageSettings.accessAt ?? 0),
+    runtimeMode: (permissionLevel(current) < permissionLevel(added) ? current : added).runtimeMode,
+    accessAt: Math.max(current.accessAt ?? 0, added.accessAt ?? 0),
   }
 }
 
-/** Returns the settings with no more permissions than `limit`. All other settings stay. */
-export function restrictAccess(
-  settings: NewChatSettings,
-  limit: string | undefined,
-  now: number,
-): NewChatSettings {
-  const runtimeMode = limit && tarnRuntimeMode(limit)
-  if (runtimeMode === 'approval-required') return { ...settings, runtimeMode, accessAt: now }
-  // "auto" replaces only full access, and keeps its time. Otherwise, it could replace a default with fewer permissions.
-  return runtimeMode === 'auto' && settings.runtimeMode === 'full-access'
-    ? { ...settings, runtimeMode }
-    : settings
-}
+const permissionLevel = ({ runtimeMode }: ChosenAccess) => permissionModeRank(tarnRuntimeMode(runtimeMode))

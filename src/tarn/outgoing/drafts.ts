@@ -4,7 +4,7 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { type AppMention, createAppChip } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { ListenerSet } from '../listeners'
-import { mergeNewChatSettings, type NewChatSettings, restrictAccess } from '../models/newChatSettings'
+import { type ChosenAccess, type NewChatSettings, stricterAccess } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { RecordChangedByOtherWindow } from '../storageInterfaces'
 import { recordOrEmpty } from '../tools/payloadValues'
@@ -103,10 +103,13 @@ export class ChatAndFieldDraftStore {
   private readonly listeners = new ListenerSet()
   private readonly store: TransactionalStore
   private readonly clock: Clock
+  /** Returns the access of text for a new chat if the user has chosen none for it. */
+  private readonly readDefaultAccess: () => ChosenAccess
 
-  constructor(store: TransactionalStore, clock: Clock) {
+  constructor(store: TransactionalStore, clock: Clock, readDefaultAccess: () => ChosenAccess = () => ({})) {
     this.store = store
     this.clock = clock
+    this.readDefaultAccess = readDefaultAccess
     store.onOtherWindowChange(before => {
       for (const [key, text] of before)
         if (key.startsWith(KEY_PREFIX)) this.mergeOtherWindowChange(key, text ?? '')
@@ -285,7 +288,8 @@ export class ChatAndFieldDraftStore {
       // If the draft has content but no chosen settings, merge the default settings. If the draft is empty, ignore its
       // settings, because they don't apply to the returned text.
       if (keySuffix === '.next') currentOptions = hasContent ? currentOptions || NO_CHOSEN_SETTINGS : ''
-      this.writeSerializedDraftOptions(key, mergeOptions(keySuffix, currentOptions, returned), keySuffix)
+      const merged = mergeOptions(keySuffix, currentOptions, returned, this.readDefaultAccess)
+      this.writeSerializedDraftOptions(key, merged, keySuffix)
     }
   }
 
@@ -302,9 +306,9 @@ export class ChatAndFieldDraftStore {
     const projectId = String(meaning.projectId ?? '')
     const next = readOptions('.next')
     const current: NewChatSettings = recordOrEmpty(next[projectId])
-    const restricted = restrictAccess(current, runtimeMode, this.clock.now())
-    if (restricted !== current)
-      this.writeSerializedDraftOptions(key, JSON.stringify({ ...next, [projectId]: restricted }), '.next')
+    const chatAccess = { runtimeMode, accessAt: this.clock.now() }
+    const restricted = { ...current, ...stricterAccess(chatAccess, current, this.readDefaultAccess()) }
+    this.writeSerializedDraftOptions(key, JSON.stringify({ ...next, [projectId]: restricted }), '.next')
   }
 
   /** Immediately saves all drafts with unsaved text. */
@@ -448,7 +452,12 @@ const joinParagraphs = (...texts: readonly string[]) =>
     .join('\n\n')
 
 /** Merges the options of two texts. They are JSON objects with choices, or lists of names. */
-function mergeOptions(keySuffix: OptionsKeySuffix, currentOptions: string, returnedOptions: string): string {
+function mergeOptions(
+  keySuffix: OptionsKeySuffix,
+  currentOptions: string,
+  returnedOptions: string,
+  readDefaultAccess: () => ChosenAccess,
+): string {
   const [currentValues, returnedValues] = [currentOptions, returnedOptions].map(text =>
     readJson(anything, text, 'meaning of a draft'),
   )
@@ -456,12 +465,13 @@ function mergeOptions(keySuffix: OptionsKeySuffix, currentOptions: string, retur
   if (keySuffix === '.next') {
     // Both texts will be sent to the same new chat, so merge their settings even if they were chosen for different
     // projects.
+    const defaultAccess = readDefaultAccess()
+    const withStricterAccess = (settings: NewChatSettings, other: NewChatSettings) => ({
+      ...settings,
+      ...stricterAccess(settings, other, defaultAccess),
+    })
     for (const [projectId, choice] of Object.entries(returnedValues))
-      Reflect.set(
-        returnedValues,
-        projectId,
-        Object.values(currentValues).reduce(mergeNewChatSettings, choice),
-      )
+      Reflect.set(returnedValues, projectId, Object.values(currentValues).reduce(withStricterAccess, choice))
     return JSON.stringify(returnedValues)
   }
   if (Array.isArray(currentValues) && Array.isArray(returnedValues))

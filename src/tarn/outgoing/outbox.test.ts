@@ -267,11 +267,11 @@ test('if a chat was deleted, text that is already in the draft for new chats kee
 })
 
 test.each([
-  ['a', 'supervised', 'full-access', 'approval-required'],
+  ['a', 'supervised', 'full-access', 'supervised'],
   ['a', 'auto', 'full-access', 'auto'],
   ['a', 'auto', undefined, undefined],
   ['a', 'full-access', 'auto', 'auto'],
-  [undefined, 'supervised', undefined, 'approval-required'],
+  [undefined, 'supervised', undefined, 'supervised'],
 ])(
   'a draft for project %s gets text of a deleted chat with plan mode and access %s: its access changes from %s to %s',
   async (projectId, chatAccess, draftAccess, expected) => {
@@ -281,7 +281,8 @@ test.each([
     const meaning = projectId && { projectId, copy: 'new' }
     drafts.writeDraft(key, 'earlier')
     if (meaning) drafts.writeSerializedDraftOptions(key, JSON.stringify(meaning))
-    const next = { [projectId ?? '']: { ...settings, runtimeMode: draftAccess } }
+    const settingsKey = projectId === 'a' ? 'a' : ''
+    const next = { [settingsKey]: { ...settings, runtimeMode: draftAccess } }
     drafts.writeSerializedDraftOptions(key, JSON.stringify(next), '.next')
     const choice = { runtimeMode: chatAccess, interactionMode: 'plan' }
     phone.listedSettings.set('chat', { projectId: 'b', choice })
@@ -291,7 +292,7 @@ test.each([
       JSON.parse(drafts.readSerializedDraftOptions(key, kind)),
     )
     expect(newMeaning).toEqual({ ...meaning, plan: true })
-    const { accessAt: _, ...newSettings } = newNext[projectId ?? '']
+    const { accessAt: _, ...newSettings } = newNext[settingsKey]
     expect(newSettings).toEqual({ ...settings, runtimeMode: expected })
   },
 )

@@ -428,9 +428,8 @@ export class Outbox {
     const sources = this.unsentContentSources(conversationId, pairingScope)
     const wasEmpty = !drafts.hasDraftContent(key)
     if (!this.moveContentToDraft(key, sources, failure)) return false
-    // The agent still plans first if it did in the chat, and asks for approval if it did there. Text that was already in
-    // the draft keeps its project, model, account and working copy. If nobody has chosen an access for that text, and the
-    // chat didn't ask for approval, the default access applies to all of the text.
+    // The agent still plans first if it did in the chat, and gets no more permissions than it had there. Text that was
+    // already in the draft keeps its project, model, account and working copy.
     const start = this.messageSender?.lastListedSettings(conversationId)
     if (start && wasEmpty) {
       const options = createDraftOptionsFromMessage({ start, createdAt: clock.now() })

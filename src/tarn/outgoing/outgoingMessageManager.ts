@@ -2,6 +2,7 @@
 import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/requestErrors'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
+import type { ChosenAccess } from '../models/newChatSettings'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { KeyValueStore, UnsentTextStore } from '../storageInterfaces'
 import { ChatMessageQueue } from './chatMessageQueue'
@@ -33,6 +34,8 @@ interface OutgoingOptions {
   readonly windows?: BrowserWindowRegistry
   /** Deletes cached data when the storage is full. */
   freeSpace?(): void
+  /** Returns the access that new chats on the paired computer have unless the user chooses another one. */
+  defaultAccess?(): ChosenAccess
   readonly files: FileStore
   readonly clock: Clock
   newId(): string
@@ -69,6 +72,7 @@ export class OutgoingMessageManager {
     newId,
     windows = SINGLE_WINDOW_REGISTRY,
     freeSpace,
+    defaultAccess,
   }: OutgoingOptions) {
     const files = new RefCountedFileStore(fileStore)
     this.store = new TransactionalStore(store, freeSpace)
@@ -77,7 +81,7 @@ export class OutgoingMessageManager {
     // A browser loads its stored records later, so migrate them when they arrive.
     this.store.onOtherWindowChange(changed => migrateNewChatSettings(this.store, changed.keys()))
     this.files = files
-    this.drafts = new ChatAndFieldDraftStore(this.store, clock)
+    this.drafts = new ChatAndFieldDraftStore(this.store, clock, defaultAccess)
     this.orphanedUploadCleaner = new OrphanedUploadCleaner(this.store, clock)
     this.uploads = new AttachmentUploads(clock, ref => {
       clock.after(OTHER_WINDOW_DELAY_MS, () => this.deleteUploadIfUnused(ref))

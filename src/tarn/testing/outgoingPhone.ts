@@ -1,7 +1,7 @@
 // A phone on which tests write and send messages. The test controls the clock and plays the role of the computer.
 import type { Clock, Stop } from '../clock'
 import { ListenerSet } from '../listeners'
-import type { NewChatProjectAndSettings } from '../models/newChatSettings'
+import type { ChosenAccess, NewChatProjectAndSettings } from '../models/newChatSettings'
 import type { Attachment } from '../outgoing/attachments'
 import { CrossWindowTextStore } from '../outgoing/crossWindowTextStore'
 import { type FileStore, withReadableUri } from '../outgoing/fileStore'
@@ -47,6 +47,7 @@ export class OutgoingPhone {
   readonly deletedIds = new Set<string>()
   /** Settings of the chats that the computer has listed. */
   readonly listedSettings = new Map<string, NewChatProjectAndSettings>()
+  defaultAccess: ChosenAccess = {}
   outgoing!: OutgoingMessageManager
   private readonly connectionListeners = new ListenerSet()
   private stop: Stop = () => {}
@@ -75,7 +76,15 @@ export class OutgoingPhone {
     const openedWindow = this.browser?.open(clock, this.window)
     this.window = openedWindow?.windows.own ?? ''
     const newId = () => `id${++this.ids}${this.window}`
-    this.outgoing = new OutgoingMessageManager({ clock, store, earlierStore, files, newId, ...openedWindow })
+    this.outgoing = new OutgoingMessageManager({
+      clock,
+      store,
+      earlierStore,
+      files,
+      newId,
+      defaultAccess: () => this.defaultAccess,
+      ...openedWindow,
+    })
     this.stop = this.outgoing.startSending(this.messageSender)
   }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { appKeyValueStore } from '@/platform/store'
+import { stricterAccess } from '@/tarn/models/newChatSettings'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
 import { outgoingMessageManager } from '../outgoingMessages'
@@ -93,16 +94,19 @@ test('a message that returns to the draft restores its settings unless the defau
 })
 
 test.each([
-  ['half a sentence', 'supervised', 'full-access', 'supervised'],
-  ['half a sentence', 'full-access', 'full-access', 'full-access'],
-  ['half a sentence', undefined, 'full-access', undefined],
-  ['half a sentence', undefined, 'supervised', 'supervised'],
-  ['', 'supervised', 'full-access', 'full-access'],
+  ['supervised', 'half a sentence', 'supervised', 'full-access', 'supervised'],
+  ['supervised', 'half a sentence', 'full-access', 'full-access', 'full-access'],
+  ['supervised', 'half a sentence', undefined, 'full-access', 'supervised'],
+  ['supervised', 'half a sentence', undefined, 'auto', 'supervised'],
+  ['full-access', 'half a sentence', undefined, 'auto', 'auto'],
+  ['full-access', 'half a sentence', undefined, 'supervised', 'supervised'],
+  ['supervised', '', 'supervised', 'full-access', 'full-access'],
 ])(
-  'with draft “%s” and access %s, a returned message with access %s results in access %s',
-  async (draftText, currentAccess, returnedAccess, expected) => {
+  'with default access %s, draft “%s” and access %s, a returned message with access %s results in access %s',
+  async (runtimeMode, draftText, currentAccess, returnedAccess, expected) => {
     const phone = new OutgoingPhone()
     phone.online = false
+    phone.defaultAccess = { runtimeMode }
     const { drafts, outbox } = phone.outgoing
     const key = draftKey(FINGERPRINT)
     const chats = new NextChatSettingsStore(drafts, key)
@@ -114,6 +118,19 @@ test.each([
     outbox.cancelOutgoing('first')
     expect(nextChatSettings('', { next: chats.readSerializedSettings(), accounts: '' }, {}).access).toBe(
       expected,
+    )
+  },
+)
+
+test.each([
+  ['auto', 'full-access', 'supervised'],
+  ['supervised', 'full-access', 'full-access'],
+])(
+  'text with access %s joins a draft with an earlier choice of %s and the newer default %s: the whole text is supervised',
+  (added, draft, byDefault) => {
+    const access = (runtimeMode: string, accessAt: number) => ({ runtimeMode, accessAt })
+    expect(stricterAccess(access(added, 1), access(draft, 2), access(byDefault, 3))).toEqual(
+      access('supervised', 3),
     )
   },
 )

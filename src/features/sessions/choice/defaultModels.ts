@@ -5,6 +5,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { appKeyValueStore } from '@/platform/store'
 import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'
 import { type RuntimePermissionMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import type { ChosenAccess } from '@/tarn/models/newChatSettings'
 import {
   createValueReader,
   entries,
@@ -63,6 +64,12 @@ const defaultsByComputer = storedPreferenceByOwner(KEY_PREFIX, createValueReader
 export function defaultModelsOf(computerId: string, deviceKey: string) {
   copyDefaultsOfPairing(deviceKey, computerId)
   return defaultsByComputer(computerId)
+}
+
+/** The default access of new chats, in the format of their settings. */
+export function defaultAccessOf(computerId: string): ChosenAccess {
+  const { runtimeMode, accessAt } = defaultsByComputer(computerId).readLatest()
+  return { runtimeMode: runtimeMode ?? undefined, accessAt }
 }
 
 /**

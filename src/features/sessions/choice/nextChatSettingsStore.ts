@@ -5,6 +5,7 @@ import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import { type RuntimePermissionMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
 import {
   applyNewChatSettingsChange,
+  isAccessCurrent,
   type NewChatSettings,
   newChatSettingsShape,
 } from '@/tarn/models/newChatSettings'
@@ -54,16 +55,22 @@ export function nextChatSettings(
   accountsKey = settingsKey,
 ): NextChatSettings {
   const choice = parseByProject(settingsByProjectShape, stored.next).get(settingsKey) ?? {}
-  const { harness, model, modelName, modelSettings = {}, providerAccountId, runtimeMode } = choice
-  const { modelAt = 0, accessAt = 0 } = choice
+  const {
+    harness,
+    model,
+    modelName,
+    modelSettings = {},
+    modelAt = 0,
+    providerAccountId,
+    runtimeMode,
+  } = choice
   const named = harness && model && { pick: { harness, model, modelSettings }, name: modelName ?? model }
   const accountEntries = Object.entries(
     parseByProject(accountsByProjectShape, stored.accounts).get(accountsKey) ?? {},
   )
   return {
     ...(named && modelAt >= (defaults.modelAt ?? 0) && { model: named }),
-    ...(runtimeMode &&
-      accessAt >= (defaults.accessAt ?? 0) && { access: runtimeModeOf(tarnRuntimeMode(runtimeMode)) }),
+    ...(isAccessCurrent(choice, defaults) && { access: runtimeModeOf(tarnRuntimeMode(runtimeMode)) }),
     accounts: new Map(
       harness && providerAccountId ? [...accountEntries, [harness, providerAccountId]] : accountEntries,
     ),
