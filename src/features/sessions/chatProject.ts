@@ -1,8 +1,9 @@
 // Finds the project to which a chat belongs. Chats that belong to none use a placeholder with the id `NO_PROJECT_ID`,
 // so that URLs and drafts need no special case.
 import type { Catalog, Project } from '@/tarn/adapter/workspaceCatalog'
+import { NO_PROJECT_ID } from '@/tarn/models/newChatSettings'
 
-export const NO_PROJECT_ID = 'no-project'
+export { NO_PROJECT_ID }
 
 export function noProject(): Project {
   return {

@@ -3,6 +3,9 @@
 import { permissionModeRank, tarnRuntimeMode } from '../agentProviders'
 import { entries, number, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 
+/** Stands for "no project" in addresses, and in the project id that the home screen stores with its draft. */
+export const NO_PROJECT_ID = 'no-project'
+
 export const newChatSettingsShape = record({
   harness: optional(text),
   model: optional(text),

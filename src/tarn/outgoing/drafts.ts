@@ -4,7 +4,12 @@ import { addressPart } from '@tarn/shared/addressPart'
 import { type AppMention, createAppChip } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { ListenerSet } from '../listeners'
-import { type ChosenAccess, type NewChatSettings, stricterAccess } from '../models/newChatSettings'
+import {
+  type ChosenAccess,
+  type NewChatSettings,
+  NO_PROJECT_ID,
+  stricterAccess,
+} from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { RecordChangedByOtherWindow } from '../storageInterfaces'
 import { recordOrEmpty } from '../tools/payloadValues'
@@ -303,7 +308,7 @@ export class ChatAndFieldDraftStore {
     const meaning = readOptions('.meaning')
     if (interactionMode === 'plan')
       this.writeSerializedDraftOptions(key, JSON.stringify({ ...meaning, plan: true }))
-    const projectId = String(meaning.projectId ?? '')
+    const projectId = meaning.projectId === NO_PROJECT_ID ? '' : String(meaning.projectId ?? '')
     const next = readOptions('.next')
     const current: NewChatSettings = recordOrEmpty(next[projectId])
     const chatAccess = { runtimeMode, accessAt: this.clock.now() }

@@ -272,6 +272,7 @@ test.each([
   ['a', 'auto', undefined, undefined],
   ['a', 'full-access', 'auto', 'auto'],
   [undefined, 'supervised', undefined, 'supervised'],
+  ['no-project', 'supervised', 'full-access', 'supervised'],
 ])(
   'a draft for project %s gets text of a deleted chat with plan mode and access %s: its access changes from %s to %s',
   async (projectId, chatAccess, draftAccess, expected) => {
