@@ -43,7 +43,6 @@ export function UserMessageMenu({
   const connection = useConnectionStore()
   const trackTitle = useTrackChatTitle(conversationId)
   const draftKey = useChatDraftKey(conversationId)
-  const newChatDraftKey = useChatDraftKey()
   const copy = () => void clipboard.writeText(consumeSelectedText() || text).catch(() => {})
   const entries: ChoiceItem[] = [{ label: t('Copy'), icon: 'copy', onPress: copy }]
   if (actions && !pending && isOnComputer(id)) {
@@ -70,10 +69,10 @@ export function UserMessageMenu({
         const isChatGone = failure instanceof ChatGoneError
         if (!isChatGone && !(failure instanceof ChangedOnComputerError))
           return reportFailure(t('Couldn’t send'), failure, formatTitle)
-        outgoingMessageManager.drafts.restoreToDraft(isChatGone ? newChatDraftKey : draftKey, {
-          text: visibleText,
-          attachments: [],
-        })
+        const { drafts, outbox } = outgoingMessageManager
+        drafts.restoreToDraft(draftKey, { text: visibleText, attachments: [] })
+        // Also applies the plan mode and access of the chat to the draft for new chats.
+        if (isChatGone && conversationId) await outbox.moveUnsentContentToNewChatDraft(conversationId)
         const explanation = t(
           'This chat has new messages, so your edit wasn’t sent. Your text is now in the message field.',
         )

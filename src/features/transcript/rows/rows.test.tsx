@@ -14,6 +14,7 @@ import type {
 } from '@/tarn/conversation/conversationTypes'
 import { ChatGoneError } from '@/tarn/link/requestErrors'
 import { draftKey } from '@/tarn/outgoing/drafts'
+import type { OutgoingMessageSender } from '@/tarn/outgoing/messageSender'
 import { sampleAttachment, uploadedRef } from '@/tarn/testing/outgoingPhone'
 import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
@@ -217,14 +218,21 @@ test('if the connection is lost while the user edits a message, an error appears
 })
 
 test.each([
-  ['has continued', new ChangedOnComputerError(), 'chat'],
-  ['was deleted', new ChatGoneError(), null],
+  ['has continued', new ChangedOnComputerError(), 'chat', ''],
+  ['was deleted', new ChatGoneError(), null, '{"plan":true,"projectId":"p"}'],
 ])(
   "if the chat %s, an edited message moves to a message field, but a retried one doesn't",
-  async (_, failure, field) => {
+  async (_, failure, field, options) => {
+    const { drafts, outbox } = outgoingMessageManager
+    const stopSending = outbox.startSendingMessages({
+      isOnline: () => false,
+      onChange: () => () => {},
+      lastListedSettings: () => ({ projectId: 'p', choice: { interactionMode: 'plan' } }),
+    } as Partial<OutgoingMessageSender> as OutgoingMessageSender)
     const editAndResend = () => Promise.reject(failure)
     const actions = createChatActions({ editAndResend: vi.fn(editAndResend) })
-    const draft = () => outgoingMessageManager.drafts.readDraft(draftKey(undefined, field))
+    const key = draftKey(undefined, field)
+    const draft = () => drafts.readDraft(key)
     await renderRows(<TurnFooter canRetry turn={createTurn(userMessage('m'), reply('r'))} />, actions)
     await pressButton('Retry')
     expect(getActiveDialog()?.title).toBe('Couldn’t try again')
@@ -241,7 +249,9 @@ test.each([
     await pressButton('Edit and resend')
     await advanceTime(1000)
     await act(async () => prompt && closeTextPrompt(prompt, 'Mend both lists'))
-    expect(draft()).toBe('Mend both lists')
+    expect([draft(), drafts.readSerializedDraftOptions(key)]).toEqual(['Mend both lists', options])
+    drafts.deleteDraft(key)
+    stopSending()
   },
 )
 
