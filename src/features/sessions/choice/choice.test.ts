@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { appKeyValueStore } from '@/platform/store'
 import { stricterAccess } from '@/tarn/models/newChatSettings'
 import { draftKey } from '@/tarn/outgoing/drafts'
+import { bindPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
 import { outgoingMessageManager } from '../outgoingMessages'
 import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './agentAccessModes'
@@ -134,6 +135,19 @@ test.each([
     )
   },
 )
+
+test('text that joins a draft gets no more permissions than the default that the user has chosen for this computer', () => {
+  bindPairingScope(JSON.stringify(['loft', 'phone']))
+  updateDefaultModels(defaultModelsOf('loft', 'phone'), before => ({ ...before, runtimeMode: 'auto' }))
+  const { drafts } = outgoingMessageManager
+  const key = draftKey('loft')
+  drafts.writeDraft(key, 'Half a sentence')
+  const meanings = { '.next': '{"":{"runtimeMode":"full-access"}}' }
+  drafts.restoreToDraft(key, { text: 'Light it', attachments: [], meanings })
+  expect(JSON.parse(drafts.readSerializedDraftOptions(key, '.next'))).toMatchObject({
+    '': { runtimeMode: 'auto' },
+  })
+})
 
 test('the default model records when the user last changed it', () => {
   vi.setSystemTime(30)
