@@ -251,6 +251,20 @@ test.each([
   },
 )
 
+test('a cancelled first message keeps its project and model if the computer has already created the chat', async () => {
+  const { drafts, outbox } = phone.outgoing
+  const key = draftKey(FINGERPRINT)
+  phone.online = false
+  const start = { projectId: null, choice: { model: 'opus', runtimeMode: 'full-access' } }
+  await outbox.submitMessage({ id: 'first', conversationId: 'chat', text: 'one', start })
+  phone.listedSettings.set('chat', { projectId: 'home-folder', choice: { runtimeMode: 'supervised' } })
+  outbox.cancelOutgoing('first')
+  expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toEqual({ projectId: '' })
+  expect(JSON.parse(drafts.readSerializedDraftOptions(key, '.next'))).toMatchObject({
+    '': { model: 'opus', runtimeMode: 'supervised' },
+  })
+})
+
 test('if a chat was deleted, text that is already in the draft for new chats keeps its project', async () => {
   const { drafts } = phone.outgoing
   const key = draftKey(FINGERPRINT)

@@ -427,11 +427,13 @@ export class Outbox {
     const key = draftKey(computerFingerprintOfScope(pairingScope))
     const sources = this.unsentContentSources(conversationId, pairingScope)
     const wasEmpty = !drafts.hasDraftContent(key)
+    // The first message of a new chat contains all settings of the chat, and returns them to the draft.
+    const isNewChat = this.messages.ofChat(conversationId).some(({ start }) => start)
     if (!this.moveContentToDraft(key, sources, failure)) return false
     // The agent still plans first if it did in the chat, and gets no more permissions than it had there. Text that was
     // already in the draft keeps its project, model, account and working copy.
     const start = this.messageSender?.lastListedSettings(conversationId)
-    if (start && wasEmpty) {
+    if (start && wasEmpty && !isNewChat) {
       const options = createDraftOptionsFromMessage({ start, createdAt: clock.now() })
       drafts.restoreToDraft(key, { text: '', attachments: [], ...options })
     } else if (start) drafts.restrictNewChat(key, start.choice)
