@@ -321,6 +321,23 @@ test('text from the "Computer" page is added to an unfinished message, which kee
   await phone.sees('Choose project')
 })
 
+test('text from the "Computer" page is not sent as the description of an image that the user decided not to create', async ({
+  phone,
+}) => {
+  const { page } = phone
+  const imageMode = page.getByText('Create image · Auto')
+  await phone.wasPaired()
+  await phone.open('/images')
+  await tap(page, 'Create image')
+  await expect(imageMode).toBeVisible()
+  await page.getByRole('tab', { name: 'Computer' }).click()
+  await phone.sees(/^Online/)
+  await page.getByRole('textbox', { name: 'Start a chat' }).fill('What is in the logs?')
+  await page.keyboard.press('Enter')
+  await expect(phone.field).toHaveValue('What is in the logs?')
+  await expect(imageMode).toBeHidden()
+})
+
 test('the "Computer" page shows the project that the user has selected for the unfinished message since', async ({
   phone,
 }) => {

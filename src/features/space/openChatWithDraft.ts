@@ -3,6 +3,7 @@
 // other people or websites have chosen.
 
 import { addMessageWithQuote } from '@/features/composer/api/composerInbox'
+import { turnOffUnusedImageMode } from '@/features/sessions/draftMessageOptions'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/chatNavigation'
 import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'
@@ -11,7 +12,9 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 const { drafts } = outgoingMessageManager
 
 export function openNewChatWithDraft(computerId: string | undefined, draftText: string): void {
-  drafts.appendToDraft(draftKey(computerId), removeInvisibleCharactersAndLongGaps(draftText))
+  const key = draftKey(computerId)
+  turnOffUnusedImageMode(key)
+  drafts.appendToDraft(key, removeInvisibleCharactersAndLongGaps(draftText))
   openNewChat()
 }
 
@@ -27,11 +30,8 @@ export function openChatWithDraft(
   itemReference: string,
   instruction: string,
 ): void {
-  addMessageWithQuote(
-    itemReference,
-    removeInvisibleCharactersAndLongGaps(instruction),
-    chat.id,
-    draftKey(computerId, chat.id),
-  )
+  const key = draftKey(computerId, chat.id)
+  turnOffUnusedImageMode(key)
+  addMessageWithQuote(itemReference, removeInvisibleCharactersAndLongGaps(instruction), chat.id, key)
   openConversationFromPage(chatHref(chat.projectId, chat.id))
 }
