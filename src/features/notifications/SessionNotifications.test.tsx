@@ -62,10 +62,7 @@ const chat = (state: object) => ({ id: 'c1', projectId: 'lamp', title: 'Fix the 
 
 beforeEach(() => {
   Object.assign(phone, { appState: 'active', told: [], permissionAsked: 0, tapped: null, walked: [] })
-  const command = async (_: string, { threadId }: { threadId: string }) => ({
-    hubId: threadId === 'worker' ? 'season' : null,
-  })
-  connection = { pairing: {}, catalogIsCurrent: true, command, ...chats() } as unknown as ConnectionValue
+  connection = { pairing: {}, catalogIsCurrent: true, ...chats() } as unknown as ConnectionValue
 })
 afterEach(async () => {
   await act(async () => root.render(null))
@@ -161,7 +158,7 @@ test.each([
 })
 
 test('for the workers of a hub, the setting of the hub applies instead of that of their project', async () => {
-  const worker = { id: 'worker', title: 'Paint the lamp' }
+  const worker = { id: 'worker', hubId: 'season', title: 'Paint the lamp' }
   const notificationsWith = async (mutedId: string) => {
     setProjectNotificationMode(mutedId, 'muted')
     phone.told = []

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import {
   getProjectNotificationMode,
+  notificationProjectId,
   shouldNotifyForProjectMode,
 } from '@/features/projects/preferencesByProject'
 import { chatHref, returnToHomeAndOpen } from '@/features/shell/chatNavigation'
@@ -10,7 +11,6 @@ import { closeOverlaysRequestedListeners } from '@/features/shell/closeOverlaysR
 import { t } from '@/i18n'
 import { type NotificationPermission, notifications } from '@/platform/notificationsApi'
 import type { Catalog } from '@/tarn/adapter/workspaceCatalog'
-import type { RunCommand } from '@/tarn/methods/command'
 import { selectedWorkspace } from '@/tarn/pairing/hiddenWorkspaceItems'
 import { waitingForUserText } from '@/tarn/words/waitingForUserText'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
@@ -97,30 +97,20 @@ function useChannelAndPermission(): void {
 }
 
 function useNotifyAboutSessions(): void {
-  const { catalog, selection, catalogIsCurrent, command } = useConnection()
+  const { catalog, selection, catalogIsCurrent } = useConnection()
   const [detector] = useState(() => new SessionStatusChangeDetector())
   useEffect(() => {
     const events = detector.detectEvents({ catalog: selectedWorkspace(catalog, selection), catalogIsCurrent })
     // While the app is open, the user can see these changes there, so don't send notifications.
     if (isAppActive()) return
-    const notifyIfWanted = async () => {
-      for (const event of events) if (await isWanted(event, command)) notify(event, catalog)
-    }
-    void notifyIfWanted()
-  }, [detector, catalog, selection, catalogIsCurrent, command])
+    for (const event of events) if (isWanted(event)) notify(event, catalog)
+  }, [detector, catalog, selection, catalogIsCurrent])
 }
 
-async function isWanted(
-  { projectId, category, opens }: NotifiableSessionEvent,
-  command: RunCommand,
-): Promise<boolean> {
-  // The workers of a hub follow the setting of the hub, even if they work in another project. The phone handles this
-  // request itself, with its own list of hubs.
-  const chat = 'sessionId' in opens ? { threadId: opens.sessionId } : null
-  const hub = chat && (await command('projectHubs.hubOf', chat).catch(() => null))
-  const mode = getProjectNotificationMode(hub?.hubId ?? projectId)
-  const event = category === 'agentInput' ? 'waiting' : 'finished'
-  return isNotificationCategoryEnabled(category) && shouldNotifyForProjectMode(mode, event)
+function isWanted(event: NotifiableSessionEvent): boolean {
+  const mode = getProjectNotificationMode(notificationProjectId(event))
+  const change = event.category === 'agentInput' ? 'waiting' : 'finished'
+  return isNotificationCategoryEnabled(event.category) && shouldNotifyForProjectMode(mode, change)
 }
 
 function notify(

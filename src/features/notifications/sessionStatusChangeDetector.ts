@@ -4,8 +4,9 @@ import type { Catalog, HubChat, SessionSummary, UserRequest } from '@/tarn/adapt
 export interface NotifiableSessionEvent {
   category: 'agentInput' | 'agentFinished'
   title: string
-  /** The project whose notification setting applies, unless the chat belongs to a worker of a hub. */
   projectId: string
+  /** Id of the hub whose worker uses this chat. */
+  hubId?: string
   waiting?: UserRequest
   /** True if the agent has completed its work, and neither failed nor was interrupted. */
   finished?: boolean
@@ -47,10 +48,11 @@ interface CatalogWithSyncState {
  * lists, because they may be old.
  */
 function sessionEvents(before: Snapshot, sessions: readonly SessionSummary[]): NotifiableSessionEvent[] {
-  return sessions.flatMap(({ id, projectId, title, busy, waiting, finished }): NotifiableSessionEvent[] => {
+  return sessions.flatMap((session): NotifiableSessionEvent[] => {
+    const { id, projectId, hubId, title, busy, waiting, finished } = session
     const was = before.get(id)
     if (!was) return []
-    const chat = { title, projectId, opens: { projectId, sessionId: id } }
+    const chat = { title, projectId, hubId, opens: { projectId, sessionId: id } }
     if (waiting) return waiting === was.waiting ? [] : [{ ...chat, category: 'agentInput', waiting }]
     return was.busy && !busy ? [{ ...chat, category: 'agentFinished', finished }] : []
   })

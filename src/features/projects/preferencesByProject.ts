@@ -2,6 +2,7 @@
 // all computers that the phone is paired with.
 import { useMemo } from 'react'
 import { storedPreference, usePreference } from '@/platform/storedPreference'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { createValueReader, entries, id, list, oneOf } from '@/tarn/shapes/shapes'
 
 /** "needs-you" notifies only about chats that wait for the user. */
@@ -40,6 +41,17 @@ export function setProjectPinned(projectId: string, shouldPin: boolean): void {
 export function toggleProjectPinned(projectId: string): boolean {
   setProjectPinned(projectId, !isProjectPinned(projectId))
   return isProjectPinned(projectId)
+}
+
+/**
+ * Returns the id of the project whose notification setting applies to a chat. The workers of a hub follow the setting of
+ * the hub, even if they work in another project.
+ */
+export function notificationProjectId({
+  projectId,
+  hubId,
+}: Pick<SessionSummary, 'projectId' | 'hubId'>): string {
+  return hubId ?? projectId
 }
 
 export function getProjectNotificationMode(projectId: string): ProjectNotificationMode {

@@ -68,6 +68,8 @@ export interface ComputerClient extends ValidatingRpcLink {
   readonly openThreadId: string | null
   /** Chats of hubs (coordinated projects), as they were when the Tarnbots were last read. */
   hubChats(): HubChat[]
+  /** The hub of a worker's chat, from the same list as `hubChats`. Undefined for all other chats. */
+  hubIdOf(threadId: string): string | undefined
   /**
    * Notifies listeners when lists have to be updated for another reason than a changed project or thread, for example
    * because another branch was checked out.

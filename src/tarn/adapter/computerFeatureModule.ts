@@ -40,6 +40,8 @@ export interface FeatureModule {
   readonly tarnbots?: (computer: ComputerClient, previousTarnbots: readonly Tarnbot[]) => Promise<Tarnbot[]>
   /** Chats of hubs (coordinated projects), as they were when the Tarnbots were last read. */
   readonly hubChats?: (computer: ComputerClient) => HubChat[]
+  /** The hub of a worker's chat, from the same list as `hubChats`. Undefined for all other chats. */
+  readonly hubIdOf?: (computer: ComputerClient, threadId: string) => string | undefined
 }
 
 /** Ignores inherited properties, because a caller could pass a name such as "constructor". */

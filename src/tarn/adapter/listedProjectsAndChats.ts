@@ -64,6 +64,7 @@ function commonProjectFields(
 export function toSessionSummary(computer: ComputerClient, thread: Thread): SessionSummary {
   const { id, projectId, title, modelSelection, worktreePath } = thread
   const waiting = userRequestOf(thread)
+  const hubId = computer.hubIdOf(id)
   return {
     id,
     projectId,
@@ -83,6 +84,7 @@ export function toSessionSummary(computer: ComputerClient, thread: Thread): Sess
     ...(computer.live.pinnedThreadIds.has(id) && { pinned: true }),
     ...(waiting && { waiting }),
     ...(hasFinished(thread) && { finished: true }),
+    ...(hubId && { hubId }),
   }
 }
 

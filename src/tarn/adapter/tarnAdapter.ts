@@ -336,6 +336,10 @@ export class TarnAdapter implements ComputerClient {
     return this.getFeatureModules().flatMap(({ hubChats }) => hubChats?.(this) ?? [])
   }
 
+  hubIdOf(threadId: string): string | undefined {
+    return this.getFeatureModules().flatMap(({ hubIdOf }) => hubIdOf?.(this, threadId) ?? [])[0]
+  }
+
   /**
    * Moves open chats to other threads if necessary, because a Tarnbot that was restarted may continue in another
    * thread.

@@ -87,6 +87,8 @@ export interface SessionSummary extends WithLastMessageTime {
   /** True if the last turn was completed, and neither failed nor was interrupted. */
   finished?: boolean
   tarnbotId?: string
+  /** Id of the hub whose worker uses this chat. */
+  hubId?: string
 }
 
 /** The chat of a hub, or of one of its workers. */

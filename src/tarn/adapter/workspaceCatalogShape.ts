@@ -41,6 +41,7 @@ const session = record<SessionSummary>({
   waiting: optional(oneOf('approval', 'question')),
   finished: optional(flag),
   tarnbotId: optional(text),
+  hubId: optional(id),
 })
 
 const tarnbot = record<Tarnbot>({

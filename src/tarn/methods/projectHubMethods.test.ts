@@ -150,7 +150,8 @@ test('lists workers below the message that started them, and reports a worker th
     expect(hubChats.find(({ id }) => id === chatId)).toMatchObject({ busy: false, finished: true })
     return { waitingChat, sessions }
   }, WAIT_OPTIONS)
-  expect(sessions.find(({ id }) => id === waitingChat?.id)?.waiting).toBe('approval')
+  expect(sessions.find(({ id }) => id === waitingChat?.id)).toMatchObject({ waiting: 'approval', hubId })
+  expect(sessions.some(chat => chat.hubId === undefined)).toBe(true)
   // A request is repeated if the link breaks. If the link keeps breaking, the method fails, because an empty list would
   // be wrong.
   desktop.injectFault('projectAgent.getOverview', { kind: 'unheard' }, 4)

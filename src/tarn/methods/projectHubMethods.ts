@@ -336,12 +336,9 @@ export const projectHubsModule = {
      * Finds the hub of a worker's chat, from the last list of agents. Returns null for all other chats, for chats of
      * archived hubs, and before the first list has arrived.
      */
-    'projectHubs.hubOf': async (computer: ComputerClient, { threadId }: { threadId: string }) => {
-      const hub = stateOf(computer)
-        .agents.cachedHubSummaries()
-        .find(({ memberThreadIds }) => memberThreadIds.includes(threadId))
-      return { hubId: hub?.projectId ?? null }
-    },
+    'projectHubs.hubOf': async (computer: ComputerClient, { threadId }: { threadId: string }) => ({
+      hubId: hubIdOf(computer, threadId) ?? null,
+    }),
     /**
      * Checks whether the user has paused or archived the chat's agent since writing a message at `since`. Sending the
      * message now would start the agent again. `isDated` is false if the computer doesn't report when the agent was
@@ -370,7 +367,14 @@ export const projectHubsModule = {
     stateOf(computer)
       .agents.cachedHubSummaries()
       .flatMap(hub => activeChatsOf(hub, computer)),
+  hubIdOf,
 } satisfies FeatureModule
+
+function hubIdOf(computer: ComputerClient, threadId: string): string | undefined {
+  return stateOf(computer)
+    .agents.cachedHubSummaries()
+    .find(({ memberThreadIds }) => memberThreadIds.includes(threadId))?.projectId
+}
 
 function activeChatsOf(
   { projectId: hubId, coordinatorName, coordinatorThreadId, memberThreadIds }: ProjectAgentSummary,

@@ -13,7 +13,9 @@ test('lists waiting chats first, without the chat on screen and those in muted p
     chat('here', 7, { busy: true }),
     chat('muted', 6, { waiting: 'approval', projectId: 'quiet' }),
     chat('asks', 1, { waiting: 'question' }),
+    chat('worker of a muted hub', 5, { busy: true, hubId: 'season' }),
+    chat('worker of a hub', 4, { busy: true, projectId: 'quiet', hubId: 'harvest' }),
   ]
-  const ids = otherWorkingSessions(sessions, 'here', new Set(['quiet'])).map(({ id }) => id)
-  expect(ids).toEqual(['asks', 'busier', 'busy'])
+  const ids = otherWorkingSessions(sessions, 'here', new Set(['quiet', 'season'])).map(({ id }) => id)
+  expect(ids).toEqual(['asks', 'busier', 'busy', 'worker of a hub'])
 })

@@ -1,5 +1,6 @@
 // Lists the chats that are working or waiting for the user, except the one on screen. Waiting chats come first.
 
+import { notificationProjectId } from '@/features/projects/preferencesByProject'
 import { chatActivity } from '@/tarn/adapter/activityStatus'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 
@@ -10,7 +11,10 @@ export function otherWorkingSessions(
 ): SessionSummary[] {
   return sessions
     .filter(
-      chat => chatActivity(chat) !== 'idle' && chat.id !== currentId && !mutedProjects?.has(chat.projectId),
+      chat =>
+        chatActivity(chat) !== 'idle' &&
+        chat.id !== currentId &&
+        !mutedProjects?.has(notificationProjectId(chat)),
     )
     .sort((a, b) => Number(isWaitingForUser(b)) - Number(isWaitingForUser(a)) || b.updatedAt - a.updatedAt)
 }
