@@ -697,6 +697,30 @@ test('a message reaches the selected member even if two have the same name, and 
   await expect(page).toHaveURL(/project-lighthouse\/session\/thread-tests$/)
 })
 
+test('a queued message still mentions the chosen member when it returns to the text field because the phone was paired again', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  const room = (await desktop.request('tarnbotRoom.create', {
+    requestId: randomUUID(),
+    name: 'Night shift',
+    memberProjectIds: ['tarnbot-ada', 'tarnbot-moth'],
+    responder: 'mentions',
+  })) as { id: string }
+  const address = `/tarnbot-room/${room.id}`
+  await phone.wasPaired()
+  await phone.open(address)
+  await phone.say('@Ada Please hang')
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible()
+  await page.getByRole('checkbox', { name: 'Ask Moth' }).click()
+  await phone.say('And then?')
+  await expect(page.getByRole('button', { name: 'Send now: And then?' })).toBeVisible()
+  await phone.wasPaired()
+  await phone.open(address)
+  await expect(phone.field).toHaveValue('@Moth And then?')
+})
+
 test('after scrolling up in a room, a button leads back to the newest message', async ({ phone, page }) => {
   await page.setViewportSize({ width: 390, height: 440 })
   await phone.wasPaired()

@@ -20,6 +20,8 @@ export interface QueuedMessage extends StoredMessage {
   readonly window?: string
   /** In a group chat: the members who are asked to answer. */
   readonly picked?: readonly string[]
+  /** Mentions of the picked members that the text lacks. Added to the text if the message returns to its draft. */
+  readonly missingMentions?: string
 }
 
 export const QUEUE_KEY = 'tarn.mobile.queue'
@@ -94,10 +96,11 @@ export class ChatMessageQueue {
     this.messages = new StoredMessages<QueuedMessage>(
       dependencies.store,
       QUEUE_KEY,
-      ({ window, picked }, message) => ({
+      ({ window, picked, missingMentions }, message) => ({
         ...message,
         ...(typeof window === 'string' && { window }),
         ...(Array.isArray(picked) && { picked: picked.filter(each => typeof each === 'string') }),
+        ...(typeof missingMentions === 'string' && { missingMentions }),
       }),
     )
   }
@@ -107,7 +110,7 @@ export class ChatMessageQueue {
     text: string,
     attachments: readonly Attachment[] = [],
     appMention?: AppMention,
-    picked: readonly string[] = [],
+    recipients?: Pick<QueuedMessage, 'picked' | 'missingMentions'>,
   ): string {
     const owner = currentPairingScope()
     const id = this.dependencies.newId()
@@ -122,7 +125,7 @@ export class ChatMessageQueue {
       text,
       attachments,
       ...(appMention && { appMention }),
-      ...(picked.length > 0 && { picked }),
+      ...recipients,
       createdAt: this.dependencies.clock.now(),
       ...(window && { window }),
     })

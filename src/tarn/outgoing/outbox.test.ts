@@ -644,10 +644,13 @@ test('after the phone was paired again with the same computer, waiting messages 
   await send('begin', { conversationId: 'new', start: { projectId: null, choice: {} } })
   await send('go on', { conversationId: 'new' })
   phone.outgoing.queue.enqueue('chat', 'two', [sampleAttachment('log')])
+  const recipients = { picked: ['bo'], missingMentions: '@Bo' }
+  phone.outgoing.queue.enqueue(roomQueueId('crew'), 'look', [], undefined, recipients)
   bindPairingScope(JSON.stringify([FINGERPRINT, 'phone again']))
   phone.open()
   await phone.goOnline(true)
   expect([draft('chat'), draft(null), draft('new')]).toEqual(['one\n\ntwo', 'begin\n\ngo on', ''])
+  expect(draft(roomConversationId('crew'))).toBe('@Bo look')
   expect(phone.outgoing.drafts.readDraftFiles(draftKey(FINGERPRINT, 'chat'))).toMatchObject([{ id: 'log' }])
   expect([phone.sent, outbox().messages.all(), phone.outgoing.queue.messages.all()]).toEqual([[], [], []])
   expect(phone.refusals).toHaveLength(1)

@@ -160,8 +160,11 @@ export class OutgoingMessageManager {
         hasReturned = returnToDraft(message, () => outbox.recallMessage(message)) || hasReturned
       }
     }
-    for (const message of queue.messages.all().filter(isFromEarlierPairing))
-      hasReturned = returnToDraft(message, () => queue.messages.removeIfUnchanged(message)) || hasReturned
+    for (const message of queue.messages.all().filter(isFromEarlierPairing)) {
+      const text = [message.missingMentions, message.text].filter(Boolean).join(' ')
+      const removeQueued = () => queue.messages.removeIfUnchanged(message) && { ...message, text }
+      hasReturned = returnToDraft(message, removeQueued) || hasReturned
+    }
     // Canceled messages are still looked up, because they may have arrived.
     for (const message of outbox.recalled.all().filter(isFromEarlierPairing))
       outbox.recalled.updateIfUnchanged(message, { owner: scope ?? undefined })

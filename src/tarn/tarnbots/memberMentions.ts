@@ -32,16 +32,29 @@ export function hasWholeMention(
   return mention.test(text.replace(longerMentions, ''))
 }
 
+/** Returns mentions of the picked members that the text doesn't mention. */
+export function missingMentions(
+  text: string,
+  members: readonly RoomMember[],
+  pickedIds: readonly string[],
+): string {
+  const names = trimmedNames(members)
+  const pickedNames = trimmedNames(members.filter(({ id }) => pickedIds.includes(id)))
+  const missingNames = [...new Set(pickedNames)].filter(name => !hasWholeMention(text, name, names))
+  return missingNames.map(formatMention).join(' ')
+}
+
+const trimmedNames = (members: readonly RoomMember[]) =>
+  members.map(({ name }) => name.trim()).filter(Boolean)
+
 /** Returns the text to send. Mentions of the picked members are added if the text lacks them. */
 export function addressedText(
   text: string,
   members: readonly RoomMember[],
   pickedIds: readonly string[],
 ): string {
-  const names = members.map(({ name }) => name.trim()).filter(Boolean)
-  const pickedNames = members.filter(({ id }) => pickedIds.includes(id)).map(({ name }) => name.trim())
-  const missingNames = [...new Set(pickedNames)].filter(name => name && !hasWholeMention(text, name, names))
-  return [...missingNames.map(formatMention), withExactQuotes(text.trim(), names)].filter(Boolean).join(' ')
+  const exactText = withExactQuotes(text.trim(), trimmedNames(members))
+  return [missingMentions(text, members, pickedIds), exactText].filter(Boolean).join(' ')
 }
 
 /**

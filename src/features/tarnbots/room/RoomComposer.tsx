@@ -25,6 +25,7 @@ import {
   formatMention,
   membersWithAmbiguousMention,
   mentionedMemberIds,
+  missingMentions,
 } from '@/tarn/tarnbots/memberMentions'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -126,7 +127,10 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
         sendsOffline
         onQueue={(text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
           setRecipientIds([])
-          outgoingMessageManager.queue.enqueue(queueId, text, attachments, appMention, recipientIds)
+          outgoingMessageManager.queue.enqueue(queueId, text, attachments, appMention, {
+            picked: recipientIds,
+            missingMentions: missingMentions(text, members, recipientIds),
+          })
         }}
         onStop={onStop}
         stopKey={stopRequestKey('room', roomId)}
