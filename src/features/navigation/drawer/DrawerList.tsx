@@ -110,14 +110,13 @@ export function DrawerList(props: DrawerListProps) {
         )
       case 'project-header': {
         const { project, threads, hasWaiting } = row.group
-        const muted = isMuted(project.id)
         return (
           <ProjectGroupRow
             project={project}
             threadCount={threads.length}
             expanded={row.expanded}
-            hasWaiting={hasWaiting && !muted}
-            muted={muted}
+            hasWaiting={hasWaiting}
+            muted={isMuted(project.id)}
             onToggle={toggleProject}
             onNewChat={startChatIn}
             onLongPress={openProjectMenu}

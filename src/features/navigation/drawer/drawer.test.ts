@@ -84,6 +84,17 @@ test('chats are listed below their project, pinned ones first, then the newest; 
 })
 
 test.each([
+  ['lamp', {}, false],
+  ['lamp', { hubId: 'season' }, false],
+  ['season', {}, true],
+  ['season', { hubId: 'season' }, false],
+])('with “%s” muted, a project with a waiting chat %j is marked: %s', (mutedId, origin, isMarked) => {
+  const recents = rowsOf(chat('a', 1, { waiting: 'approval', ...origin }))
+  const { projectGroups } = buildProjectDrawerGroups({ projects, recents, mutedIds: new Set([mutedId]) })
+  expect(projectGroups.map(({ hasWaiting }) => hasWaiting)).toEqual([isMarked, false])
+})
+
+test.each([
   [8, 3, 24, []],
   [9, 4, 25, ['more:project:lamp', 'more:pinned', 'more:recents']],
 ])(

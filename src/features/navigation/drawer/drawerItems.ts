@@ -1,5 +1,6 @@
 // Builds the drawer's lists: pinned items, projects with their chats, and conversations without a project.
 
+import { notificationProjectId } from '@/features/projects/preferencesByProject'
 import {
   compareNewestFirst,
   type RecentChatEntry,
@@ -145,6 +146,7 @@ function pinnedPageItem(page: SpacePageSummary): DrawerPinnedItem {
 export interface ProjectDrawerGroup {
   project: DrawerProject
   threads: RecentChatEntry[]
+  /** Whether a chat waits for the user. False if the project is muted. Ignores the workers of muted hubs. */
   hasWaiting: boolean
 }
 
@@ -152,9 +154,12 @@ export interface ProjectDrawerGroup {
 export function buildProjectDrawerGroups({
   projects,
   recents,
+  mutedIds = NO_IDS,
 }: {
   projects: readonly DrawerProject[]
   recents: readonly RecentConversation[]
+  /** Ids of muted projects and hubs. */
+  mutedIds?: ReadonlySet<string>
 }): { projectGroups: ProjectDrawerGroup[]; standaloneRows: RecentConversation[] } {
   const threadsByProject = new Map(
     projects.flatMap(({ id, container }) => (container ? [] : [[id, [] as RecentChatEntry[]]])),
@@ -169,7 +174,10 @@ export function buildProjectDrawerGroups({
     projectGroups: projects.flatMap(project => {
       const threads = threadsByProject.get(project.id)?.sort(comparePinnedFirst)
       if (!threads) return []
-      return [{ project, threads, hasWaiting: threads.some(({ status }) => status === 'waiting') }]
+      const hasWaiting = threads.some(
+        ({ status, chat }) => status === 'waiting' && !mutedIds.has(notificationProjectId(chat)),
+      )
+      return [{ project, threads, hasWaiting: hasWaiting && !mutedIds.has(project.id) }]
     }),
     standaloneRows: standaloneRows.sort(comparePinnedFirst),
   }

@@ -1,7 +1,7 @@
 // Returns the rows of the drawer: the workspace lists, or the results of a search.
 import type { QueryResult } from '@/features/connection/queryResult'
 import { useConnection } from '@/features/connection/useConnection'
-import { usePinnedProjectIds } from '@/features/projects/preferencesByProject'
+import { usePinnedProjectIds, useProjectNotificationPrefs } from '@/features/projects/preferencesByProject'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { noProject } from '@/features/sessions/chatProject'
 import { recentConversations } from '@/features/sessions/recentConversations'
@@ -28,6 +28,7 @@ export function useDrawerRows(
 ): { rows: DrawerRow[]; search: QueryResult<unknown> } {
   const { sessions, projects, routeProjects, tarnbots, edited } = useWorkspace()
   const { pinnedIds } = usePinnedProjectIds()
+  const { mutedIds } = useProjectNotificationPrefs()
   const { rooms } = useTarnbotRoster()
   const allProjects = [...routeProjects.filter(({ container }) => container), ...projects, NO_PROJECT]
   const titleMatches = useChatSearch(query, allProjects)
@@ -51,7 +52,7 @@ export function useDrawerRows(
   }
 
   const recents = recentConversations({ ...lists, chats: sessions, limit: MAX_RECENTS })
-  const { projectGroups, standaloneRows } = buildProjectDrawerGroups({ projects, recents })
+  const { projectGroups, standaloneRows } = buildProjectDrawerGroups({ projects, recents, mutedIds })
   // The "Pinned" section contains only projects and pages. Pinned chats come first in their own lists instead, and
   // Tarnbots are listed with the chats.
   const pinned = buildDrawerPinnedItems({
