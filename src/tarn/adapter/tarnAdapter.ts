@@ -337,7 +337,10 @@ export class TarnAdapter implements ComputerClient {
   }
 
   hubIdOf(threadId: string): string | undefined {
-    return this.getFeatureModules().flatMap(({ hubIdOf }) => hubIdOf?.(this, threadId) ?? [])[0]
+    // Called for every listed chat, so don't look through all modules.
+    return this.getFeatureModules()
+      .find(({ hubIdOf }) => hubIdOf)
+      ?.hubIdOf?.(this, threadId)
   }
 
   /**
