@@ -20,9 +20,15 @@ export interface QueuedMessage extends StoredMessage {
   readonly window?: string
   /** In a group chat: the members who are asked to answer. */
   readonly picked?: readonly string[]
-  /** Mentions of the picked members that the text lacks. Added to the text if the message returns to its draft. */
+  /** Mentions of the picked members that the text lacks. */
   readonly missingMentions?: string
 }
+
+/** Returns the message with the text that it has once it was sent: all picked members are mentioned. */
+export const withMissingMentions = (message: QueuedMessage): QueuedMessage => ({
+  ...message,
+  text: [message.missingMentions, message.text].filter(Boolean).join(' '),
+})
 
 export const QUEUE_KEY = 'tarn.mobile.queue'
 /**
@@ -147,7 +153,9 @@ export class ChatMessageQueue {
   removeCopyOfArrivedMessage(arrived: StoredMessage): void {
     const copy = this.messages
       .ofChat(arrived.conversationId)
-      .findLast(each => each.createdAt > arrived.createdAt && isSameContent(each, arrived))
+      .findLast(
+        each => each.createdAt > arrived.createdAt && isSameContent(withMissingMentions(each), arrived),
+      )
     if (!copy || !this.messages.removeIfUnchanged(copy)) return
     for (const { id } of copy.attachments) this.dependencies.uploads.forgetUpload(id)
     deleteSavedContent(this.dependencies.files, copy.attachments)

@@ -558,6 +558,30 @@ test.each([
 )
 
 test.each([
+  ['look', '@Bo', true],
+  ['@Bo look', '', true],
+  ['@Bo look', '@Ada', false],
+])(
+  'in a group chat, the queued message “%s” to the chosen member “%s” counts as a copy of “@Bo look”: %s',
+  async (text, missingMentions, isCopy) => {
+    const { drafts, queue } = phone.outgoing
+    const conversationId = roomConversationId('crew')
+    phone.onSend = () => Promise.reject(connectionLostError())
+    await send('@Bo look', { id: 'arrived', conversationId })
+    await phone.goOnline(false)
+    outbox().cancelOutgoing('arrived')
+    phone.arrivedIds.add('arrived')
+    await phone.clock.advance(1000)
+    drafts.clearDraft(draftKey(FINGERPRINT, conversationId))
+    queue.enqueue(roomQueueId('crew'), text, [], undefined, { missingMentions })
+    await phone.goOnline(true)
+    await phone.clock.advance(10_000)
+    expect(phone.refusals).toHaveLength(1)
+    expect(queue.messages.ofChat(roomQueueId('crew'))).toHaveLength(isCopy ? 0 : 1)
+  },
+)
+
+test.each([
   ['a message', {}],
   ['a message with a file', { attachments: [sampleAttachment('log')] }],
 ])(

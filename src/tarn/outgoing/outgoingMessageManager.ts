@@ -5,7 +5,7 @@ import type { UploadedRef } from '../live/projectAndThreadRecords'
 import type { ChosenAccess } from '../models/newChatSettings'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { KeyValueStore, UnsentTextStore } from '../storageInterfaces'
-import { ChatMessageQueue } from './chatMessageQueue'
+import { ChatMessageQueue, withMissingMentions } from './chatMessageQueue'
 import { ChatAndFieldDraftStore, draftKey } from './drafts'
 import type { FileStore } from './fileStore'
 import type { OutgoingMessageSender } from './messageSender'
@@ -161,8 +161,7 @@ export class OutgoingMessageManager {
       }
     }
     for (const message of queue.messages.all().filter(isFromEarlierPairing)) {
-      const text = [message.missingMentions, message.text].filter(Boolean).join(' ')
-      const removeQueued = () => queue.messages.removeIfUnchanged(message) && { ...message, text }
+      const removeQueued = () => queue.messages.removeIfUnchanged(message) && withMissingMentions(message)
       hasReturned = returnToDraft(message, removeQueued) || hasReturned
     }
     // Canceled messages are still looked up, because they may have arrived.
