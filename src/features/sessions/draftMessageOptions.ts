@@ -34,14 +34,6 @@ export function updateDraftMessageOptions(draftKey: string, change: DraftMessage
 }
 
 /**
- * Turns off image mode if the draft is empty. Call this before another screen adds content to a draft. Otherwise, that
- * text would be sent as the description of an image.
- */
-export function turnOffUnusedImageMode(draftKey: string): void {
-  if (!drafts.hasDraftContent(draftKey)) updateDraftMessageOptions(draftKey, { image: undefined })
-}
-
-/**
  * Serializes the options for storage. Leaves out a `plan` of false, so that merging two drafts can't turn off "Plan
  * first".
  */

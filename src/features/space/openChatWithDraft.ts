@@ -3,7 +3,6 @@
 // other people or websites have chosen.
 
 import { addMessageWithQuote } from '@/features/composer/api/composerInbox'
-import { turnOffUnusedImageMode } from '@/features/sessions/draftMessageOptions'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/chatNavigation'
 import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'
@@ -12,9 +11,7 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 const { drafts } = outgoingMessageManager
 
 export function openNewChatWithDraft(computerId: string | undefined, draftText: string): void {
-  const key = draftKey(computerId)
-  turnOffUnusedImageMode(key)
-  drafts.appendToDraft(key, removeInvisibleCharactersAndLongGaps(draftText))
+  drafts.appendToDraft(draftKey(computerId), removeInvisibleCharactersAndLongGaps(draftText))
   openNewChat()
 }
 
@@ -30,8 +27,11 @@ export function openChatWithDraft(
   itemReference: string,
   instruction: string,
 ): void {
-  const key = draftKey(computerId, chat.id)
-  turnOffUnusedImageMode(key)
-  addMessageWithQuote(itemReference, removeInvisibleCharactersAndLongGaps(instruction), chat.id, key)
+  addMessageWithQuote(
+    itemReference,
+    removeInvisibleCharactersAndLongGaps(instruction),
+    chat.id,
+    draftKey(computerId, chat.id),
+  )
   openConversationFromPage(chatHref(chat.projectId, chat.id))
 }

@@ -251,8 +251,22 @@ export class ChatAndFieldDraftStore {
     return arrived !== '' || attachments.length < currentFiles.length
   }
 
+  /**
+   * Turns off image mode if the draft is empty. Call this before another screen adds content to a draft. Otherwise, that
+   * text would be sent as the description of an image.
+   */
+  turnOffUnusedImageMode(key: string): void {
+    if (this.hasDraftContent(key)) return
+    const { image, ...options } = recordOrEmpty(
+      readJson(anything, this.readSerializedDraftOptions(key), 'options of a draft'),
+    )
+    if (image !== undefined)
+      this.writeSerializedDraftOptions(key, Object.keys(options).length > 0 ? JSON.stringify(options) : '')
+  }
+
   /** Appends text from another screen to the draft. */
   appendToDraft(key: string, text: string): void {
+    this.turnOffUnusedImageMode(key)
     this.writeDraft(key, joinParagraphs(this.readDraft(key), text))
     this.flushDraftText(key)
   }

@@ -1,7 +1,6 @@
 // Inserts a text such as "Set up a routine: " into the composer. The user completes the text and sends it. The agent
 // then creates a scheduled task, which these texts call a routine.
 import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
-import { turnOffUnusedImageMode } from '@/features/sessions/draftMessageOptions'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { getLanguage } from '@/i18n'
 import { toSingleLineVisibleText } from '@/i18n/invisibleCharacters'
@@ -38,7 +37,7 @@ export function insertTaskSetupPrompt(draftKey: string, setupPrompt?: string, te
   // Replace an inserted text that the user hasn't changed or sent. Otherwise, the message would ask for both routines.
   const isUntouched = isSetupPrompt(drafts.readDraft(draftKey).trim())
   if (isUntouched && drafts.readDraftFiles(draftKey).length === 0) drafts.clearDraft(draftKey)
-  turnOffUnusedImageMode(draftKey)
+  drafts.turnOffUnusedImageMode(draftKey)
   lastSetupPrompt = text.trim()
   // Write directly into an empty field. This keeps the space at the end, after which the user continues typing.
   if (drafts.hasDraftContent(draftKey)) drafts.restoreToDraft(draftKey, { text, attachments: [] })

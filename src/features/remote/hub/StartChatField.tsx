@@ -3,7 +3,7 @@
 import { type Ref, useRef, useState, useSyncExternalStore } from 'react'
 import { Pressable, View } from 'react-native'
 import { homeProject } from '@/features/sessions/chatProject'
-import { turnOffUnusedImageMode, useDraftMessageOptions } from '@/features/sessions/draftMessageOptions'
+import { useDraftMessageOptions } from '@/features/sessions/draftMessageOptions'
 import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { openNewChat } from '@/features/shell/chatNavigation'
 import { useT } from '@/i18n'
@@ -76,7 +76,6 @@ export function StartChatField(props: StartChatFieldProps) {
       return
     }
     if (text.trim()) {
-      turnOffUnusedImageMode(draftKey)
       drafts.appendToDraft(draftKey, text)
       onChangeText('')
     }

@@ -2,7 +2,6 @@
 
 import { addMessageWithQuote } from '@/features/composer/api/composerInbox'
 import { showAttachmentLimitDialog, tooLarge } from '@/features/composer/attaching/attachmentSizeLimits'
-import { turnOffUnusedImageMode } from '@/features/sessions/draftMessageOptions'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/chatNavigation'
 import { t } from '@/i18n'
@@ -46,7 +45,7 @@ async function addToChatDraft(picture: Attachment, message: string, { draftKey, 
   const ifStillHere = guardNavigation()
   // Save the picture as a file. It can have several megabytes, too much for the draft's own storage.
   const savedPicture = await saveContent(files, picture)
-  turnOffUnusedImageMode(draftKey)
+  drafts.turnOffUnusedImageMode(draftKey)
   drafts.writeDraftFiles(draftKey, [...drafts.readDraftFiles(draftKey), savedPicture])
   if (chat) addMessageWithQuote(`[${label}]`, message, chat.id, draftKey)
   else drafts.appendToDraft(draftKey, message)
