@@ -1,6 +1,6 @@
 // Checks whether something needs the user, for the dots on the tabs, in the tab bar's menu, and on the button that
 // opens the drawer.
-import { notificationProjectId, useProjectNotificationPrefs } from '@/features/projects/preferencesByProject'
+import { isChatMuted, useProjectNotificationPrefs } from '@/features/projects/preferencesByProject'
 import { useAnyRoomNeedsAttention } from '@/features/roster/roster'
 import { useAnyUnreadTarnbot } from '@/features/roster/unreadTarnbots'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
@@ -13,9 +13,7 @@ export type TabNeedsAttention = (tab: TabId) => boolean
 export function useTabNeedsAttention(): TabNeedsAttention {
   const { mutedIds: muted } = useProjectNotificationPrefs()
   const waitingChats = useWorkspaceSelector(({ sessions, projects }) => {
-    const waiting = sessions.filter(
-      chat => chatActivity(chat) === 'waiting' && !muted.has(notificationProjectId(chat)),
-    )
+    const waiting = sessions.filter(chat => chatActivity(chat) === 'waiting' && !isChatMuted(muted, chat))
     if (waiting.length === 0) return 'none'
     const hasProject = waiting.some(({ projectId }) => projects.some(({ id }) => id === projectId))
     return hasProject ? 'in projects' : 'alone'

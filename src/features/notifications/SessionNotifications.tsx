@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import {
   getProjectNotificationMode,
-  notificationProjectId,
   shouldNotifyForProjectMode,
 } from '@/features/projects/preferencesByProject'
 import { chatHref, returnToHomeAndOpen } from '@/features/shell/chatNavigation'
@@ -108,7 +107,8 @@ function useNotifyAboutSessions(): void {
 }
 
 function isWanted(event: NotifiableSessionEvent): boolean {
-  const mode = getProjectNotificationMode(notificationProjectId(event))
+  // The workers of a hub follow the setting of the hub, even if they work in another project.
+  const mode = getProjectNotificationMode(event.hubId ?? event.projectId)
   const change = event.category === 'agentInput' ? 'waiting' : 'finished'
   return isNotificationCategoryEnabled(event.category) && shouldNotifyForProjectMode(mode, change)
 }

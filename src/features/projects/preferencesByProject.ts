@@ -43,15 +43,12 @@ export function toggleProjectPinned(projectId: string): boolean {
   return isProjectPinned(projectId)
 }
 
-/**
- * Returns the id of the project whose notification setting applies to a chat. The workers of a hub follow the setting of
- * the hub, even if they work in another project.
- */
-export function notificationProjectId({
-  projectId,
-  hubId,
-}: Pick<SessionSummary, 'projectId' | 'hubId'>): string {
-  return hubId ?? projectId
+/** Whether the user has muted the chat's project, or the hub whose worker uses the chat. */
+export function isChatMuted(
+  mutedIds: ReadonlySet<string>,
+  { projectId, hubId }: Pick<SessionSummary, 'projectId' | 'hubId'>,
+): boolean {
+  return mutedIds.has(projectId) || (hubId !== undefined && mutedIds.has(hubId))
 }
 
 export function getProjectNotificationMode(projectId: string): ProjectNotificationMode {

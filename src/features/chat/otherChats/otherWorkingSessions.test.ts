@@ -14,7 +14,8 @@ test('lists waiting chats first, without the chat on screen and those in muted p
     chat('muted', 6, { waiting: 'approval', projectId: 'quiet' }),
     chat('asks', 1, { waiting: 'question' }),
     chat('worker of a muted hub', 5, { busy: true, hubId: 'season' }),
-    chat('worker of a hub', 4, { busy: true, projectId: 'quiet', hubId: 'harvest' }),
+    chat('worker of a hub in a muted project', 4, { busy: true, projectId: 'quiet', hubId: 'harvest' }),
+    chat('worker of a hub', 3, { busy: true, hubId: 'harvest' }),
   ]
   const ids = otherWorkingSessions(sessions, 'here', new Set(['quiet', 'season'])).map(({ id }) => id)
   expect(ids).toEqual(['asks', 'busier', 'busy', 'worker of a hub'])

@@ -1,6 +1,6 @@
 // Lists the chats that are working or waiting for the user, except the one on screen. Waiting chats come first.
 
-import { notificationProjectId } from '@/features/projects/preferencesByProject'
+import { isChatMuted } from '@/features/projects/preferencesByProject'
 import { chatActivity } from '@/tarn/adapter/activityStatus'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 
@@ -14,7 +14,7 @@ export function otherWorkingSessions(
       chat =>
         chatActivity(chat) !== 'idle' &&
         chat.id !== currentId &&
-        !mutedProjects?.has(notificationProjectId(chat)),
+        !(mutedProjects && isChatMuted(mutedProjects, chat)),
     )
     .sort((a, b) => Number(isWaitingForUser(b)) - Number(isWaitingForUser(a)) || b.updatedAt - a.updatedAt)
 }

@@ -1,6 +1,6 @@
 // Builds the drawer's lists: pinned items, projects with their chats, and conversations without a project.
 
-import { notificationProjectId } from '@/features/projects/preferencesByProject'
+import { isChatMuted } from '@/features/projects/preferencesByProject'
 import {
   compareNewestFirst,
   type RecentChatEntry,
@@ -146,7 +146,7 @@ function pinnedPageItem(page: SpacePageSummary): DrawerPinnedItem {
 export interface ProjectDrawerGroup {
   project: DrawerProject
   threads: RecentChatEntry[]
-  /** Whether a chat waits for the user. False if the project is muted. Ignores the workers of muted hubs. */
+  /** Whether a chat waits for the user. Ignores muted chats. */
   hasWaiting: boolean
 }
 
@@ -175,9 +175,9 @@ export function buildProjectDrawerGroups({
       const threads = threadsByProject.get(project.id)?.sort(comparePinnedFirst)
       if (!threads) return []
       const hasWaiting = threads.some(
-        ({ status, chat }) => status === 'waiting' && !mutedIds.has(notificationProjectId(chat)),
+        ({ status, chat }) => status === 'waiting' && !isChatMuted(mutedIds, chat),
       )
-      return [{ project, threads, hasWaiting: hasWaiting && !mutedIds.has(project.id) }]
+      return [{ project, threads, hasWaiting }]
     }),
     standaloneRows: standaloneRows.sort(comparePinnedFirst),
   }
