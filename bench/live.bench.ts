@@ -59,7 +59,7 @@ function openChat(turns: number): (...items: unknown[]) => void {
     },
   }
   const clock = { now: () => 0, after: () => () => {}, every: () => () => {} }
-  new OpenThread('chat', link, clock, new SyncStatusTracker(), () => {}).watch(() => {})
+  new OpenThread('chat', link, clock, new SyncStatusTracker(), new Set(), () => {}).watch(() => {})
   const push = (...items: unknown[]) => receive(items)
   push({ kind: 'snapshot', snapshot: { thread: createChat(turns) } })
   return push

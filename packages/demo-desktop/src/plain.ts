@@ -8,6 +8,7 @@
 // - It sends a subscribed chat again completely whenever the chat's agent starts or becomes idle.
 // - Approvals and questions arrive without their `lifecycleGeneration`. Phones have to read it from the chat's own
 // record, because answers without it are refused.
+// - The event of a new message doesn't say that an agent or a task has sent it. Only the complete chat does.
 // - An edited message keeps its id (see `areas/threadCommands.ts`). Its changes are held for 50 ms, which is usually
 // longer than the response to the edit takes.
 // - The lines of new files aren't counted (see `areas/git.ts`).
@@ -176,8 +177,8 @@ const withoutGenerations = ({ thread, ...rest }: ThreadSnapshot) => ({
 })
 
 function toPlainEvent(event: JsonObject): JsonObject {
-  const { activity } = asJsonObjectOrEmpty(event.payload)
-  return activity ? { ...event, payload: { activity: toPlainActivity(activity as ThreadActivity) } } : event
+  const { activity, dispatchOrigin: _, ...payload } = asJsonObjectOrEmpty(event.payload)
+  return { ...event, payload: activity ? { activity: toPlainActivity(activity as ThreadActivity) } : payload }
 }
 
 function toPlainActivity(activity: ThreadActivity): ThreadActivity {

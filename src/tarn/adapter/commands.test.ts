@@ -121,6 +121,16 @@ describe('a message', () => {
     ])
   })
 
+  test('from this phone does not make the phone read the chat again', async () => {
+    openChat({})
+    await request('conversation.send', { text: 'Hi', messageId: 'm' })
+    const sent = messageSent({ messageId: 'm', role: 'user', text: 'Hi' })
+    computer.link.push('orchestration.subscribeThread', { kind: 'event', event: sent })
+    await computer.clock.advance(60_000)
+    expect(computer.adapter.live.cached('chat')?.messages).toHaveLength(1)
+    expect(computer.link.requestCount('orchestration.getThreadDetailSnapshot')).toBe(0)
+  })
+
   test("waits for its uploads, and isn't sent if one of them fails", async () => {
     const file = { name: 'a b.png', mimeType: 'image/png', data: 'data:image/png;base64,AAE=' }
     const uploadedFile = { type: 'file', id: 'known', name: 'n', mimeType: 'text/plain', sizeBytes: 1 }

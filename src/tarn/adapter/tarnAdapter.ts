@@ -272,6 +272,7 @@ export class TarnAdapter implements ComputerClient {
     commandId = this.phone.newId(),
     { once = false, ...options } = {},
   ) => {
+    if (command.type === 'thread.turn.start') this.live.recordSentMessage(command.message.messageId)
     const payload = this.createCommandPayload(command, commandId)
     const send = (limits?: RequestOptionsWithTimeout) =>
       sendRequest(this.link, 'orchestration.dispatchCommand', payload, done, { ...limits, ...options })

@@ -362,6 +362,11 @@ export class TarnLive {
     this.openThreads.removeMessagesReplacedByEdit(editedMessageId, threadBeforeEdit)
   }
 
+  /** Call this before the phone sends a message. Its thread then isn't read again just to find out who sent it. */
+  recordSentMessage(messageId: string): void {
+    this.openThreads.sentMessageIds.add(messageId)
+  }
+
   /** Keeps the thread up to date. Calls the listener after each change of the thread that `cached` returns. */
   watch(threadId: string, onThreadChange: () => void): Stop {
     return this.openThreads.watch(threadId, onThreadChange)

@@ -27,6 +27,22 @@ export function reuseEqualMessagesAndActivities(currentThread: Thread | null, ne
   }
 }
 
+/**
+ * Adds who sent a message on the user's behalf, from a copy of the thread that may be older. Returns the current list if
+ * that adds nothing.
+ */
+export function addDispatchOrigins(
+  current: ThreadMessage[] | undefined,
+  older: readonly ThreadMessage[] | undefined,
+): ThreadMessage[] | undefined {
+  const origins = new Map(older?.map(({ id, dispatchOrigin }) => [id, dispatchOrigin]))
+  const lacksOrigin = ({ id, dispatchOrigin }: ThreadMessage) => !dispatchOrigin && origins.get(id)
+  if (!current?.some(lacksOrigin)) return current
+  return current.map(message =>
+    lacksOrigin(message) ? { ...message, dispatchOrigin: origins.get(message.id) } : message,
+  )
+}
+
 /** Returns the current list if the new one has equal items in the same order. */
 function mergeList<Item extends ThreadMessage | ThreadActivity>(
   current: Item[] | undefined,
@@ -49,7 +65,7 @@ function isSameMessage(current: ThreadMessage, fresh: ThreadMessage): boolean {
     current.text === fresh.text &&
     current.streaming === fresh.streaming &&
     current.turnId === fresh.turnId &&
-    // Events don't say who sent a message on the user's behalf. Only a new copy of the thread does.
+    // Events may not say who sent a message on the user's behalf. A new copy of the thread does.
     current.dispatchOrigin === fresh.dispatchOrigin &&
     (current.attachments?.length ?? 0) === (fresh.attachments?.length ?? 0)
   )

@@ -13,7 +13,7 @@ import { ListenerSet } from '../listeners'
 import type { ShapeValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { isRecord, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
-import { mergeSnapshot, reuseEqualMessagesAndActivities } from './mergeSnapshot'
+import { addDispatchOrigins, mergeSnapshot, reuseEqualMessagesAndActivities } from './mergeSnapshot'
 import type { Thread, ThreadEvent } from './projectAndThreadRecords'
 import { type ThreadDetail, threadDetailResponseShape, threadStreamItemShape } from './projectAndThreadShapes'
 import { PROJECTS_AND_THREADS_TOPIC, type SyncStatusTracker } from './syncStatusTracker'
@@ -85,14 +85,19 @@ export class OpenThread {
   private readonly link: StreamingLink
   private readonly clock: Clock
   private readonly sync: SyncStatusTracker
+  private readonly sentMessageIds: ReadonlySet<string>
   private readonly onChange: (thread: Thread) => void
 
-  /** `onChange` is called after every change, even if nobody watches the thread. */
+  /**
+   * `sentMessageIds` contains the messages that this phone has sent. `onChange` is called after every change, even if
+   * nobody watches the thread.
+   */
   constructor(
     id: string,
     link: StreamingLink,
     clock: Clock,
     sync: SyncStatusTracker,
+    sentMessageIds: ReadonlySet<string>,
     onChange: (thread: Thread) => void,
   ) {
     this.id = id
@@ -100,6 +105,7 @@ export class OpenThread {
     this.clock = clock
     this.snapshotWaits = new WaitQueue(clock)
     this.sync = sync
+    this.sentMessageIds = sentMessageIds
     this.onChange = onChange
     this.stopStream = this.startStream()
   }
@@ -306,6 +312,17 @@ export class OpenThread {
       if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
     }
     batch.applyEvent(this.thread, event)
+    if (this.mayLackDispatchOrigin(event)) batch.needsRefetch = true
+  }
+
+  /**
+   * Whether another agent or an automation may have sent this message for the user. Computers may report that only with
+   * the complete thread.
+   */
+  private mayLackDispatchOrigin({ type, payload }: ThreadEvent): boolean {
+    if (type !== 'thread.message-sent') return false
+    const { role, messageId, dispatchOrigin } = recordOrEmpty(payload)
+    return role === 'user' && !dispatchOrigin && !this.sentMessageIds.has(String(messageId))
   }
 
   private notifyListeners(): void {
@@ -335,7 +352,8 @@ export class OpenThread {
     if (this.streamState === 'closed' || (current && isOutdated)) return
     this.metadataSequence = Math.max(this.metadataSequence, sequence)
     if (current && sequence < this.sequence) {
-      this.thread = { ...current, ...this.selectNewerMetadata(fresh) }
+      const messages = addDispatchOrigins(current.messages, fresh.thread.messages)
+      this.thread = { ...current, ...this.selectNewerMetadata(fresh), messages }
     } else {
       this.thread = mergeSnapshot(current, fresh.thread)
       this.sequence = Math.max(this.sequence, sequence)

@@ -104,6 +104,12 @@ describe('events', () => {
       1,
     ],
     ['that were applied before require no read', [{ type: 'thread.renamed', sequence: 10 }], 0],
+    ['with a user message that an agent may have sent require a read', [messageSent({ role: 'user' })], 1],
+    [
+      'that say who sent a user message require no read',
+      [messageSent({ role: 'user', dispatchOrigin: 'agent' })],
+      0,
+    ],
   ])('%s (case %#)', async (_, events, reads) => {
     push(...events)
     await clock.advance(249)
@@ -157,6 +163,18 @@ describe('a full read', () => {
     })
     expect(threads.cached('thread')?.messages).toBe(messages)
     expect(listener).toHaveBeenCalledTimes(2)
+  })
+
+  test('that is older than the latest reply still adds who sent a user message', async () => {
+    const sent = { text: 'Also delete the old logs', role: 'user' }
+    push(messageSent({ ...sent, messageId: 'sent' }, 11), textChunk('lo', 12))
+    const messages = [sampleMessage({ ...sent, id: 'sent', dispatchOrigin: 'agent' })]
+    link.respond(READ, () => snapshotOf(detail({ messages }), 11))
+    await clock.advance(250)
+    expect(threads.cached('thread')?.messages).toMatchObject([
+      { text: 'Hello' },
+      { ...sent, dispatchOrigin: 'agent' },
+    ])
   })
 
   test('without a sequence number still reports a pending approval', async () => {

@@ -7,6 +7,8 @@ import type { SyncStatusTracker } from './syncStatusTracker'
 const IDLE_MS = 60_000
 
 export class OpenThreads {
+  /** Ids of the messages that this phone has sent since the app was started. */
+  readonly sentMessageIds = new Set<string>()
   private readonly open = new Map<string, OpenThread>()
   private readonly idleTimers = new Map<OpenThread, Stop>()
   private readonly link: StreamingLink
@@ -92,7 +94,8 @@ export class OpenThreads {
   private ensure(threadId: string): OpenThread {
     const existing = this.open.get(threadId)
     if (existing) return existing
-    const entry = new OpenThread(threadId, this.link, this.clock, this.sync, this.onChange)
+    const { link, clock, sync, sentMessageIds, onChange } = this
+    const entry = new OpenThread(threadId, link, clock, sync, sentMessageIds, onChange)
     this.open.set(threadId, entry)
     this.closeWhenIdle(threadId, entry)
     return entry

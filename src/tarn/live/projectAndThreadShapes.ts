@@ -189,6 +189,7 @@ export const messageSentPayloadShape = record({
   streaming: or(flag, false),
   dispatchMode: optional(oneOf('steer', 'queue')),
   startsNewTurn: optional(flag),
+  dispatchOrigin: optional(text),
   createdAt: optional(text),
   updatedAt: optional(text),
 })

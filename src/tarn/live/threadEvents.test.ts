@@ -64,10 +64,8 @@ describe('a message', () => {
         updatedAt: '2026-05-06T07:08:09.010Z',
       },
     ])
-    const steered = messageSent({ dispatchMode: 'steer', startsNewTurn: false })
-    expect(applyEvent(sampleThread(), steered).messages).toMatchObject([
-      { dispatchMode: 'steer', startsNewTurn: false },
-    ])
+    const steered = { dispatchMode: 'steer', startsNewTurn: false, dispatchOrigin: 'agent' }
+    expect(applyEvent(sampleThread(), messageSent(steered)).messages).toMatchObject([steered])
   })
 })
 

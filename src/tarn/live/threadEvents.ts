@@ -137,10 +137,12 @@ function updatedMessage(current: ThreadMessage, payload: MessageSentPayload): Th
 
 function newMessage(payload: MessageSentPayload, now: number): ThreadMessage {
   const { messageId: id, role, text, attachments = [], turnId = null, streaming } = payload
-  const { createdAt = isoTime(now), updatedAt = isoTime(now), dispatchMode, startsNewTurn } = payload
+  const { createdAt = isoTime(now), updatedAt = isoTime(now) } = payload
+  const { dispatchMode, startsNewTurn, dispatchOrigin } = payload
   const message: ThreadMessage = { id, role, text, attachments, turnId, streaming, createdAt, updatedAt }
   if (dispatchMode) message.dispatchMode = dispatchMode
   if (startsNewTurn !== undefined) message.startsNewTurn = startsNewTurn
+  if (dispatchOrigin) message.dispatchOrigin = dispatchOrigin
   return message
 }
 
