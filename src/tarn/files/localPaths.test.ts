@@ -69,6 +69,7 @@ test('a tapped mention opens its file at its line', () => {
     expect(parseFileOpenTarget('a.py:12', [], line)).toEqual({ path: 'a.py', line: 12 })
   expect(parseFileOpenTarget('file:///tmp/a%20b.txt')).toEqual({ path: '/tmp/a b.txt' })
   expect(parseFileOpenTarget('a%20b.txt?raw=1')).toEqual({ path: 'a%20b.txt' })
+  expect(parseFileOpenTarget('/notes/What next?.md')).toEqual({ path: '/notes/What next?.md' })
   expect(
     fileOpenRouteParams('src/a.py:3', { knownAbsolutePaths: ['/p'], projectId: 'p1', threadId: 't2' }),
   ).toEqual({ projectId: 'p1', path: '/p/src/a.py', named: 'src/a.py', line: '3', threadId: 't2' })

@@ -115,9 +115,12 @@ export function stripPathPosition(pathWithPosition: string): PathAndLine {
   return line === undefined ? { path } : { path, line }
 }
 
+/** Matches the queries of "notes.md?raw" and "LICENSE?raw=1", but not the question mark in "What next?.md". */
+const URL_QUERY = /\?\w+=.*$|(?<=\.\w+)\?(?:[\w#].*)?$/s
+
+/** Removes a query from the path of a file. Agents copy such paths from web pages. */
 export function withoutUrlQuery(text: string): string {
-  const query = text.indexOf('?')
-  return query < 0 ? text : text.slice(0, query)
+  return text.replace(URL_QUERY, '')
 }
 
 /** Returns the path that a link or mention refers to, or null if the target isn't a file on the computer. */

@@ -75,6 +75,10 @@ test('lists the files that a reply mentions', () => {
     '/Users/me/proj/docs/new.md',
   ])
   expect(listedPaths('src/a.ts:12 - as in b.ts')).toEqual(['/Users/me/proj/src/a.ts', '/Users/me/proj/b.ts'])
+  expect(listedPaths('[a](/tmp/What%20next%3F.md), [b](/tmp/b.md?raw=1)')).toEqual([
+    '/tmp/What next?.md',
+    '/tmp/b.md',
+  ])
   expect(listedPaths('See notes.md.', [])).toEqual([])
   expect(listedPaths('See x.constructor')).toEqual([])
 })

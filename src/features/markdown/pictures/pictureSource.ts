@@ -2,7 +2,12 @@
 // both show the same file.
 
 import { parseThreadOutputLink, threadOutputScope } from '@/tarn/files/fileToOpen'
-import { decodeUriComponentIfValid, pathFromFileUrl, stripPathPosition } from '@/tarn/files/localPaths'
+import {
+  decodeUriComponentIfValid,
+  pathFromFileUrl,
+  stripPathPosition,
+  withoutUrlQuery,
+} from '@/tarn/files/localPaths'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { resolvePath } from '@/tarn/files/paths'
 import { attachmentUrlPath, isMediaAssetOrLocalFile } from '@/tarn/media/computerUrls'
@@ -17,8 +22,6 @@ export type PictureSource =
   | { from: 'nowhere' }
 
 const ATTACHMENT_PATH = /^\/attachments\/([^/?#]+)$/
-/** Matches the query of "chart.png?raw=true", which agents copy from web pages. */
-const QUERY_AFTER_EXTENSION = /(?<=\.\w{2,5})\?.*$/
 const RESERVED_PATH = /^\/(?:api|attachments)(?:[/?#]|$)/
 
 export function pictureSource(src: string, pathBase: RelativePathBase | null): PictureSource {
@@ -33,7 +36,7 @@ export function pictureSource(src: string, pathBase: RelativePathBase | null): P
   if (isMediaAssetOrLocalFile(uri)) return { from: 'computer', ref: { mediaAssetPath: uri } }
   const attachmentId = decodeUriComponentIfValid(ATTACHMENT_PATH.exec(uri)?.[1] ?? '')
   if (attachmentUrlPath(attachmentId)) return { from: 'computer', ref: { attachmentId } }
-  const encodedPath = (pathFromFileUrl(uri) ?? uri).replace(QUERY_AFTER_EXTENSION, '')
+  const encodedPath = withoutUrlQuery(pathFromFileUrl(uri) ?? uri)
   const { path } = stripPathPosition(decodeUriComponentIfValid(encodedPath))
   if (path === '' || RESERVED_PATH.test(path)) return { from: 'nowhere' }
   return { from: 'computer', ref: { path: resolvePath(folder, path), ...scope }, path }
@@ -41,7 +44,7 @@ export function pictureSource(src: string, pathBase: RelativePathBase | null): P
 
 /** The alternative text, or else the last part of the address. */
 export function pictureDisplayName(src: string, alt: string): string {
-  const path = parseThreadOutputLink(src)?.path ?? src.trim().replace(QUERY_AFTER_EXTENSION, '')
+  const path = parseThreadOutputLink(src)?.path ?? withoutUrlQuery(src.trim())
   return alt || path.split(/[\\/]/).at(-1) || ''
 }
 
