@@ -115,12 +115,14 @@ export function stripPathPosition(pathWithPosition: string): PathAndLine {
   return line === undefined ? { path } : { path, line }
 }
 
-/** Matches the queries of "notes.md?raw" and "LICENSE?raw=1", but not the question mark in "What next?.md". */
-const URL_QUERY = /\?\w+=.*$|(?<=\.\w+)\?(?:[\w#].*)?$/s
-
-/** Removes a query from the path of a file. Agents copy such paths from web pages. */
+/**
+ * Removes a query from the path of a file, as in "notes.md?raw=1". Agents copy such paths from web pages. A question mark
+ * before the file extension belongs to the name, as in "What next?.md".
+ */
 export function withoutUrlQuery(text: string): string {
-  return text.replace(URL_QUERY, '')
+  const [path = ''] = text.split(/\?[\w&-]+=/, 1)
+  const query = path.indexOf('?', path.lastIndexOf('.'))
+  return query < 0 ? path : path.slice(0, query)
 }
 
 /** Returns the path that a link or mention refers to, or null if the target isn't a file on the computer. */

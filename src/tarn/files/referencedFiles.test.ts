@@ -79,6 +79,7 @@ test('lists the files that a reply mentions', () => {
     '/tmp/What next?.md',
     '/tmp/b.md',
   ])
+  expect(listedPaths('**Shall I delete /tmp/a.md?**')).toEqual(['/tmp/a.md'])
   expect(listedPaths('See notes.md.', [])).toEqual([])
   expect(listedPaths('See x.constructor')).toEqual([])
 })
