@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { formatDisplayPath, inlineFileName } from './inlineFileName'
 import { type MarkdownLinkTarget, parseMarkdownLinkTarget } from './markdownLinkTarget'
+import { openLinkAfterCheck } from './openLink'
 
 const file = (path: string, line?: number) => ({ kind: 'file', path, ...(line && { line }) }) as const
 const ignore = { kind: 'ignore' } as const
@@ -89,4 +91,14 @@ test.each([
   ['x/C:\\y 1C:\\x C://x http://x', 'x/C:\\y 1C:\\x C://x http://x'],
 ])('in %s, line breaks never separate a drive letter from its path', (text, expectedText) => {
   expect(formatDisplayPath(text)).toBe(expectedText)
+})
+
+test.each([
+  ['https://gіthub.com', 'The link says “github.com”, but goes to g⟨U+0456⟩thub.com.'],
+  ['https://evil.example/a', 'The link says “github.com”, but goes to evil.example.\n\nevil.example/a'],
+  ['/p/отчёт.md', 'The link says “github.com”, but goes to /p/отчёт.md.'],
+])('before a misleading link to %s opens, the user sees its real target', (url, message) => {
+  void openLinkAfterCheck({ words: 'github.com' }, url, () => {})
+  expect(getActiveDialog()?.message).toBe(message)
+  dismissActiveDialog()
 })

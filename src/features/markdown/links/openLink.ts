@@ -1,6 +1,6 @@
 // Opens web pages inside the app, and email addresses and phone numbers in their own apps.
 import { t } from '@/i18n'
-import { formatUrlForDisplay, hostOf, quotedName } from '@/i18n/names'
+import { formatUrlForDisplay, quotedName, siteNameOfUrl } from '@/i18n/names'
 import { openInAppBrowser } from '@/platform/inAppBrowser'
 import { linkingApi } from '@/platform/linkingApi'
 import { ask } from '@/ui/dialogs/dialogQueue'
@@ -27,7 +27,7 @@ export async function openLinkAfterCheck(
   const url = target.trim()
   const misleadingText = findMisleadingAddress(link, url)
   if (misleadingText !== null) {
-    const host = hostOf(url) ?? url
+    const host = siteNameOfUrl(url) ?? url
     const address = formatUrlForDisplay(url)
     const message = t('The link says {words}, but goes to {host}.', {
       words: quotedName(misleadingText),
