@@ -35,12 +35,16 @@ export function addDispatchOrigins(
   current: ThreadMessage[] | undefined,
   older: readonly ThreadMessage[] | undefined,
 ): ThreadMessage[] | undefined {
-  const origins = new Map(older?.map(({ id, dispatchOrigin }) => [id, dispatchOrigin]))
-  const lacksOrigin = ({ id, dispatchOrigin }: ThreadMessage) => !dispatchOrigin && origins.get(id)
-  if (!current?.some(lacksOrigin)) return current
-  return current.map(message =>
-    lacksOrigin(message) ? { ...message, dispatchOrigin: origins.get(message.id) } : message,
-  )
+  const olderById = new Map(older?.map(message => [message.id, message]))
+  let hasChanged = false
+  const messages = current?.map(message => {
+    const { text, dispatchOrigin } = olderById.get(message.id) ?? {}
+    // An edited message may keep its id, but the user has sent it.
+    if (message.dispatchOrigin || !dispatchOrigin || text !== message.text) return message
+    hasChanged = true
+    return { ...message, dispatchOrigin }
+  })
+  return hasChanged ? messages : current
 }
 
 /** Returns the current list if the new one has equal items in the same order. */

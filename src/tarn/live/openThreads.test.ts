@@ -177,6 +177,22 @@ describe('a full read', () => {
     ])
   })
 
+  test('from before an edit does not add who sent the old message', async () => {
+    push(
+      messageSent({ messageId: 'edited', text: 'Keep the old logs', role: 'user' }, 12),
+      textChunk('lo', 13),
+    )
+    const old = sampleMessage({
+      id: 'edited',
+      text: 'Delete the old logs',
+      role: 'user',
+      dispatchOrigin: 'agent',
+    })
+    link.respond(READ, () => snapshotOf(detail({ messages: [old] }), 11))
+    await clock.advance(250)
+    expect(threads.cached('thread')?.messages?.at(-1)?.dispatchOrigin).toBeUndefined()
+  })
+
   test('without a sequence number still reports a pending approval', async () => {
     link.respond(READ, () => snapshotOf(detail({ hasPendingApprovals: true })))
     push(rename)
