@@ -25,6 +25,11 @@ export function isAbsolutePath(path: string): boolean {
   return /^(?:[a-z]:[\\/]|\/|\\\\)/i.test(path)
 }
 
+/** True for paths such as "~/notes.md", which are relative to the user's home folder on the computer. */
+export function isInHomeFolder(path: string): boolean {
+  return /^~[\\/]/.test(path)
+}
+
 /**
  * Returns the path relative to the folder, or null if the path is outside the folder. The result is empty for the
  * folder itself.
@@ -78,7 +83,7 @@ export function joinPath(folder: string, relative: string): string {
  * parent folder, as in "../pictures/a.png".
  */
 export function resolvePath(folder: string, mentionedPath: string): string {
-  if (!folder || isAbsolutePath(mentionedPath)) return mentionedPath
+  if (!folder || isAbsolutePath(mentionedPath) || isInHomeFolder(mentionedPath)) return mentionedPath
   const path = joinPath(folder, mentionedPath)
   const segments: string[] = []
   for (const segment of path.split(/[\\/]/)) {

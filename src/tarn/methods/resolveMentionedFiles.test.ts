@@ -103,6 +103,13 @@ test.each<[string, FilePathRef, there: string[], read: string, questions: number
     `/work/ada/${oil}`,
     2,
   ],
+  [
+    "in the user's home folder",
+    { projectId: 'shop', path: `/work/shop/~/${oil}`, named: `~/${oil}` },
+    [`/home/me/${oil}`],
+    `/home/me/${oil}`,
+    0,
+  ],
   ['in the folder of its chat', { threadId: 'worker', path: oil }, [], `/copies/shop/${oil}`, 0],
   [
     "in one of the Tarnbot's projects",
@@ -130,6 +137,16 @@ test('looks up names without contacting the hosts that some of them contain', as
     paths: ['a.md', '/tmp/b.md', null, null, null],
   })
   expect(JSON.stringify(computer.link.requests)).not.toContain('evil')
+})
+
+test('finds files in the home folder, which may contain the project', async () => {
+  computer.link.respond('server.getConfig', () => ({ homeDir: '/work' }))
+  setProjects()
+  existingFiles = new Set(['/work/shop/a.md', '/work/b.md'])
+  const paths = ['~/shop/a.md', '~/b.md', '~/c.md']
+  expect(await computer.adapter.request('project.resolveFiles', { projectId: 'shop', paths })).toEqual({
+    paths: ['a.md', '/work/b.md', null],
+  })
 })
 
 test("an invalid file name doesn't keep the other files from being found", async () => {

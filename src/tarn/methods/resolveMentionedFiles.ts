@@ -4,7 +4,13 @@ import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
 import { batchRequests } from '../batchRequests'
 import type { FilePathRef, FileScope } from '../conversation/conversationTypes'
 import { type FileMention, locateFile } from '../files/locateFile'
-import { isAbsolutePath, isNetworkPathOutsideProject, joinPath, relativeInsideDir } from '../files/paths'
+import {
+  isAbsolutePath,
+  isInHomeFolder,
+  isNetworkPathOutsideProject,
+  joinPath,
+  relativeInsideDir,
+} from '../files/paths'
 import {
   ComputerReportedError,
   deliveryStatus,
@@ -41,6 +47,9 @@ export async function resolveMentionedFile(
   computer: ComputerClient,
   mentionedRef: FilePathRef,
 ): Promise<FilePathRef> {
+  const { named: writtenPath = mentionedRef.path, ...unnamedRef } = mentionedRef
+  if (isInHomeFolder(writtenPath))
+    return { ...unnamedRef, path: await expandHomeFolder(computer, writtenPath) }
   const ref = await addChatFolder(computer, mentionedRef)
   const { named = ref.path, ...guessedRef } = ref
   const asWritten = { ...guessedRef, path: named }
@@ -54,6 +63,12 @@ export async function resolveMentionedFile(
     returnFallbackIfRequestRefused([]),
   )
   return { ...asWritten, ...location }
+}
+
+/** Replaces a leading "~/" with the user's home folder, or returns the path unchanged if that folder is unknown. */
+async function expandHomeFolder(computer: ComputerClient, path: string): Promise<string> {
+  const paths = await computer.workspacePaths().catch(returnFallbackIfRequestRefused(null))
+  return paths?.homeDir ? joinPath(paths.homeDir, path.slice(2)) : path
 }
 
 /** Adds the project of the chat if a relative path names only the chat, such as a link to another chat's output. */
@@ -134,8 +149,9 @@ export function pathOutsideProject(
 async function findFile(
   computer: ComputerClient,
   folders: readonly Folder[],
-  path: string,
+  writtenPath: string,
 ): Promise<FileLocation | null> {
+  const path = isInHomeFolder(writtenPath) ? await expandHomeFolder(computer, writtenPath) : writtenPath
   const outsidePaths = folders.map(({ projectId, cwd }) =>
     pathOutsideProject(computer, { path, projectId }, cwd),
   )

@@ -30,6 +30,7 @@ test.each([
   ['../pictures/a.png', 'pictures/a.png'],
   ['../../a.png', '../a.png'],
   ['/tmp/a.png', '/tmp/a.png'],
+  ['~/a.png', '~/a.png'],
 ])('in a text from the folder "docs", %s refers to %s', (src, path) => {
   const source = { from: 'computer', ref: { path, projectId: 'p' } }
   expect(pictureSource(src, { projectId: 'p', folder: 'docs' })).toMatchObject(source)
