@@ -23,3 +23,16 @@ test('a file that is downloaded again keeps its copy, unless it has changed or t
   })
   expect(await mediaFileDownloader.downloadCopy('', source, second!)).not.toBe(second)
 })
+
+test("a file that has changed on the computer doesn't come from the browser's cache", async () => {
+  const contents = ['old', 'new']
+  let stored: string | undefined
+  vi.stubGlobal('fetch', async (_: string, { cache }: RequestInit) => {
+    if (cache === 'no-store') return new Response(contents.shift())
+    stored ??= contents.shift()
+    return new Response(stored)
+  })
+  const source = { uri: 'http://desk/chart.png', headers: { Authorization: 'Bearer secret' } }
+  const first = await mediaFileDownloader.downloadCopy('', source)
+  expect(await mediaFileDownloader.downloadCopy('', source, first!)).not.toBe(first)
+})

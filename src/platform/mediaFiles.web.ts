@@ -6,8 +6,14 @@ import { hasMouse } from './mouse'
 export type { MediaUriWithHeaders, ShareFileOptions } from './mediaFiles'
 
 async function fetchBlob({ uri, headers }: MediaUriWithHeaders): Promise<Blob> {
-  // Don't follow redirects, which could send the headers to another server.
-  const response = await fetch(uri, { headers, credentials: 'omit', redirect: 'error' })
+  const response = await fetch(uri, {
+    headers,
+    credentials: 'omit',
+    // Don't follow redirects, which could send the headers to another server.
+    redirect: 'error',
+    // The file may have changed on the computer since the browser stored a response.
+    cache: 'no-store',
+  })
   // Always read the body, because browsers keep a response open until it was read.
   const blob = await response.blob()
   if (!response.ok) throw new Error(`The file could not be fetched (${response.status}).`)

@@ -1,4 +1,5 @@
 // The phone's network functions, in the form that `TarnLink` needs.
+import { Platform } from 'react-native'
 import { appBuildInfo } from '@/platform/appBuildInfo'
 import { loadNativeFetch } from '@/platform/nativeFetch'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
@@ -11,7 +12,8 @@ export const platformNetworkClient: HttpAndSocketClient = {
   clock: systemClock,
   http: createPlatformHttpClient({
     clock: systemClock,
-    standard: (input, init) => fetch(input, init),
+    // Browsers may otherwise return an old version of a file that has changed on the computer.
+    standard: (input, init) => fetch(input, Platform.OS === 'web' ? { cache: 'no-store', ...init } : init),
     loadNative: loadNativeFetch,
   }),
   openSocket,
