@@ -16,6 +16,10 @@ interface CacheEntry<Value> {
   readonly reloadKeys: Set<string>
   /** Number of the reload that loaded the value. 0 for the first value. */
   readonly reloadNumber: number
+  /** True while the views that open together with the first one are added. They all share its request. */
+  isOpening?: boolean
+  /** Set if a new reload key arrived during the first request. Only the newest key then causes another request. */
+  reloadWhenLoaded?: () => void
 }
 
 export class ResponseCache<Value> {
@@ -47,7 +51,11 @@ export class ResponseCache<Value> {
       result: null,
       reloadKeys: new Set(),
       reloadNumber: 0,
+      isOpening: true,
     }
+    queueMicrotask(() => {
+      entry.isOpening = false
+    })
     this.addEntry(key, entry)
     entry.promise.then(
       value => this.storeResult(key, entry, { value }),
@@ -63,8 +71,11 @@ export class ResponseCache<Value> {
   loadAndRetain(key: string, load: () => Promise<Value>, reloadKey = ''): Stop {
     this.retainCounts.set(key, (this.retainCounts.get(key) ?? 0) + 1)
     const cached = this.entries.get(key)
-    if (cached?.result && 'value' in cached.result && reloadKey && !cached.reloadKeys.has(reloadKey))
-      this.reload(key, cached, load, reloadKey)
+    if (cached && reloadKey && !cached.reloadKeys.has(reloadKey)) {
+      const reload = () => this.reload(key, cached, load, reloadKey)
+      if (cached.result && 'value' in cached.result) reload()
+      else if (!cached.result && !cached.isOpening) cached.reloadWhenLoaded = reload
+    }
     this.getOrLoad(key, load).catch(() => {})
     this.entries.get(key)?.reloadKeys.add(reloadKey)
     return () => {
@@ -132,8 +143,10 @@ export class ResponseCache<Value> {
 
   private storeResult(key: string, entry: CacheEntry<Value>, result: CachedResult<Value>): void {
     entry.result = result
-    if (this.entries.get(key) === entry) this.listeners.notify()
-    else if ('value' in result) this.release(result.value)
+    if (this.entries.get(key) === entry) {
+      this.listeners.notify()
+      if ('value' in result) entry.reloadWhenLoaded?.()
+    } else if ('value' in result) this.release(result.value)
   }
 
   private evictOldest(): void {
