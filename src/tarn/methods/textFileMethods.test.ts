@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { MediaRef } from '../files/mediaRef'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { recordOrEmpty } from '../tools/payloadValues'
@@ -98,6 +98,15 @@ test("doesn't read binary files as text", async () => {
     throw new Error('There is no file /work/p/src/binary_search.py.')
   })
   await expect(readFile({ path: 'src/binary_search.py', projectId: 'p' })).rejects.toThrow('There is no file')
+})
+
+test.each([
+  ['binary', '\ufffd\u0011\ufffd\0\0mail', 'file'],
+  ['a text with a damaged end', `${'log\n'.repeat(3000)}\0`, 'code'],
+])('finds out that an attachment of an unknown type is %s', async (_, body, kind) => {
+  vi.spyOn(computer.adapter.phone, 'fetch').mockImplementation(async () => new Response(body))
+  const params = { ref: { attachmentId: 'm1' }, name: 'mail.msg' }
+  expect(await computer.adapter.request('project.file', params)).toMatchObject({ kind })
 })
 
 test('says that a text file in a library is cut off', async () => {

@@ -44,6 +44,8 @@ const fileResponse = record({
 })
 
 const MAX_CHARS = 1_000_000
+/** Binary files have a NUL character near their start. In text files, such as logs, a NUL may occur further down. */
+const CHARS_TO_CHECK_FOR_NUL = 8000
 /** Long enough for a large file on a slow mobile connection. */
 const DOWNLOAD_TIMEOUT_MS = 300_000
 
@@ -140,6 +142,7 @@ async function readOverHttp(computer: ComputerClient, ref: MediaRef, path: strin
   const contents = await fetchWithTimeout(computer.phone, DOWNLOAD_TIMEOUT_MS, uri, { headers }, response =>
     response.ok ? response.text() : throwCannotLoadFile(),
   )
+  if (contents.slice(0, CHARS_TO_CHECK_FOR_NUL).includes('\0')) return withoutText(path, 'file')
   const text = removeByteOrderMark(contents)
   return { path, text: text.slice(0, MAX_CHARS), truncated: text.length > MAX_CHARS, kind }
 }
