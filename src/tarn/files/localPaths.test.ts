@@ -30,6 +30,7 @@ test.each([
   ['C#/notes.md#who#why', 'C#/notes.md', undefined],
   ['C#/notes.md#package.json', 'C#/notes.md', undefined],
   ['C:\\x\\b.py:7', 'C:\\x\\b.py', 7],
+  ['/C:/x/b.py:7', 'C:/x/b.py', 7],
 ])('splits %s into a path and a line', (text, path, line) =>
   expect(stripPathPosition(text)).toEqual({ path, line }),
 )
@@ -68,6 +69,7 @@ test('a tapped mention opens its file at its line', () => {
   for (const line of [0, -3, Number.NaN, Number.POSITIVE_INFINITY])
     expect(parseFileOpenTarget('a.py:12', [], line)).toEqual({ path: 'a.py', line: 12 })
   expect(parseFileOpenTarget('file:///tmp/a%20b.txt')).toEqual({ path: '/tmp/a b.txt' })
+  expect(parseFileOpenTarget('file:///c%3A/me/a.txt')).toEqual({ path: 'c:/me/a.txt' })
   expect(parseFileOpenTarget('a%20b.txt?raw=1')).toEqual({ path: 'a%20b.txt' })
   expect(parseFileOpenTarget('/notes/What next?.md')).toEqual({ path: '/notes/What next?.md' })
   expect(

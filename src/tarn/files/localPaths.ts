@@ -36,6 +36,9 @@ export const AGENT_OUTPUT_EXTENSIONS: ReadonlySet<string> = new Set([
 
 const DRIVE_PREFIX = /^[A-Za-z]:[\\/]/
 
+/** Matches the first slash of "/C:/a.ts", which comes from a file URL. The colon may still be encoded. */
+const SLASH_BEFORE_DRIVE = /^\/(?=[a-z](?::|%3a)[\\/])/i
+
 /** Matches the separators at the end of a path. The lookbehind avoids quadratic time for long runs of separators. */
 export const TRAILING_SEPARATORS = /(?<![\\/])[\\/]+$/
 
@@ -57,8 +60,10 @@ export function hasDriveLetter(path: string): boolean {
 /** Returns null if the text isn't a file URL. */
 export function pathFromFileUrl(text: string): string | null {
   if (!/^file:\/\//i.test(text)) return null
-  const path = text.slice('file://'.length).replace(/^localhost/i, '')
-  return DRIVE_PREFIX.test(path.slice(1)) && path.startsWith('/') ? path.slice(1) : path
+  return text
+    .slice('file://'.length)
+    .replace(/^localhost/i, '')
+    .replace(SLASH_BEFORE_DRIVE, '')
 }
 
 export function decodeUriComponentIfValid(text: string): string {
@@ -92,7 +97,7 @@ const LINE_SUFFIX = /:(\d+)(?::\d+)?(?:-\d+(?::\d+)?)?$/
  * has both forms, the line after "#" is used.
  */
 export function stripPathPosition(pathWithPosition: string): PathAndLine {
-  let path = pathWithPosition.trim()
+  let path = pathWithPosition.trim().replace(SLASH_BEFORE_DRIVE, '')
   const anchor = LINE_ANCHOR.exec(path)
   let line = parseLineNumber(anchor?.[1])
   if (anchor) path = path.slice(0, anchor.index)
