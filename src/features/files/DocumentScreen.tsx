@@ -14,6 +14,7 @@ import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerComponents'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { centeredColumnStyle, maxContentWidths, useColors } from '@/ui/theme/theme'
+import { ContentWithError } from './ContentWithError'
 import { MarkdownFileLinksProvider } from './MarkdownFileLinksProvider'
 import { FilePreview } from './previews/FilePreview'
 import { FilePreviewNotice } from './previews/FilePreviewNotice'
@@ -51,29 +52,31 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
           ...(!stacked && { headerLeft: () => <BackOrCloseButton onPress={leaveScreen} /> }),
         }}
       />
-      <ReloadMediaOnMount version={version}>
-        {data?.file ? (
-          <FilePreview file={data.file} kind="file" />
-        ) : data ? (
-          <ScrollView
-            contentContainerStyle={{
-              ...centeredColumnStyle(maxContentWidths.chat),
-              paddingTop: top + 12,
-              paddingHorizontal: 20,
-              paddingBottom: 40,
-            }}
-          >
-            <MarkdownFileLinksProvider relativePathBase={data.folder ? { folder: data.folder } : null}>
-              <Markdown text={data.body} />
-            </MarkdownFileLinksProvider>
-            {data.truncated && <TruncatedNotice />}
-          </ScrollView>
-        ) : error ? (
-          <FilePreviewNotice message={error} onRetry={refresh} />
-        ) : (
-          <PreviewLoader />
-        )}
-      </ReloadMediaOnMount>
+      <ContentWithError error={data && error}>
+        <ReloadMediaOnMount version={version}>
+          {data?.file ? (
+            <FilePreview file={data.file} kind="file" />
+          ) : data ? (
+            <ScrollView
+              contentContainerStyle={{
+                ...centeredColumnStyle(maxContentWidths.chat),
+                paddingTop: top + 12,
+                paddingHorizontal: 20,
+                paddingBottom: 40,
+              }}
+            >
+              <MarkdownFileLinksProvider relativePathBase={data.folder ? { folder: data.folder } : null}>
+                <Markdown text={data.body} />
+              </MarkdownFileLinksProvider>
+              {data.truncated && <TruncatedNotice />}
+            </ScrollView>
+          ) : error ? (
+            <FilePreviewNotice message={error} onRetry={refresh} />
+          ) : (
+            <PreviewLoader />
+          )}
+        </ReloadMediaOnMount>
+      </ContentWithError>
       <HeaderBlur color={sheet} />
       <ShowNewerVersionButton query={query} top={top} />
     </View>

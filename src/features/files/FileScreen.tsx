@@ -23,6 +23,7 @@ import { VerbatimText } from '@/ui/text/Text'
 import { centeredColumnStyle, maxContentWidths, space, useColors, withAlpha } from '@/ui/theme/theme'
 import { baseForRelativePaths } from './baseForRelativePaths'
 import { type CodeRow, CodeView } from './CodeView'
+import { ContentWithError } from './ContentWithError'
 import { MarkdownFileLinksProvider } from './MarkdownFileLinksProvider'
 import { CsvFilePreview } from './previews/CsvFilePreview'
 import { FilePreview } from './previews/FilePreview'
@@ -112,19 +113,21 @@ export function FileScreen({ file, line }: FileScreenProps) {
           ),
         }}
       />
-      <ReloadMediaOnMount version={version}>
-        {!isTextKind(kind) ? (
-          <FilePreview file={file} kind={kind} />
-        ) : isPreviewing ? (
-          <TextPreview file={file} kind={previewKind} {...{ content, version, error, retry }} />
-        ) : content && lines ? (
-          <SourceView content={content} lines={lines} wrap={wrap} path={path} line={line} />
-        ) : error ? (
-          <FilePreviewNotice message={error} onRetry={retry} />
-        ) : (
-          <PreviewLoader />
-        )}
-      </ReloadMediaOnMount>
+      <ContentWithError error={content && error}>
+        <ReloadMediaOnMount version={version}>
+          {!isTextKind(kind) ? (
+            <FilePreview file={file} kind={kind} />
+          ) : isPreviewing ? (
+            <TextPreview file={file} kind={previewKind} {...{ content, version, error, retry }} />
+          ) : content && lines ? (
+            <SourceView content={content} lines={lines} wrap={wrap} path={path} line={line} />
+          ) : error ? (
+            <FilePreviewNotice message={error} onRetry={retry} />
+          ) : (
+            <PreviewLoader />
+          )}
+        </ReloadMediaOnMount>
+      </ContentWithError>
       <HeaderBlur color={sheet} />
       <ShowNewerVersionButton query={query} top={top} />
     </View>
