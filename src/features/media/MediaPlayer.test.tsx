@@ -17,6 +17,8 @@ vi.mock('expo-video', () => ({
   },
   VideoView: () => null,
 }))
+const page = vi.hoisted(() => ({ isFocused: (): boolean => true, addListener: vi.fn(() => () => {}) }))
+vi.mock('expo-router', () => ({ useNavigation: () => page }))
 
 let emitStatus: Listener
 let host: HTMLElement
@@ -157,6 +159,17 @@ test("a video doesn't start if the user has left the app before it was ready", a
   setVisibility('hidden')
   await changeStatus('readyToPlay')
   setVisibility('visible')
+  await changeStatus('readyToPlay')
+  expect(player.play).not.toHaveBeenCalled()
+})
+
+test("a video stops when the user opens another page, and doesn't start there", async () => {
+  await renderPlayer({ autoPlay: true })
+  const [event, leavePage] = page.addListener.mock.lastCall as unknown as [string, () => void]
+  expect([event, player.pause.mock.calls.length]).toEqual(['blur', 0])
+  vi.spyOn(page, 'isFocused').mockReturnValue(false)
+  leavePage()
+  expect(player.pause).toHaveBeenCalledOnce()
   await changeStatus('readyToPlay')
   expect(player.play).not.toHaveBeenCalled()
 })

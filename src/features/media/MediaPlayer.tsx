@@ -1,6 +1,7 @@
 // Plays a video or audio file from the computer, with the platform's own controls.
+import { useNavigation } from 'expo-router'
 import { useVideoPlayer, type VideoPlayer, type VideoPlayerStatus, VideoView } from 'expo-video'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useRetryDownloadOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { useT } from '@/i18n'
@@ -51,7 +52,7 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
   })
   const view = useRef<VideoView>(null)
   const state = usePlayerState(player, view, autoPlay)
-  usePauseInBackground(player)
+  usePauseWhenHidden(player)
   // Don't start playing after a reconnect, because the user may have put the phone away in the meantime.
   useRetryDownloadOnReconnect(state === 'failed', () => onRetry(false))
   return (
@@ -87,6 +88,8 @@ function usePlayerState(
   autoPlay: boolean,
 ): PlayerState {
   const [state, setState] = useState<PlayerState>('fine')
+  const page = useNavigation()
+  const isVisible = useEffectEvent(() => isAppActive() && page.isFocused())
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
     let shouldStart = autoPlay
@@ -95,7 +98,7 @@ function usePlayerState(
       // Browsers report an error if `play` is called before the media is ready.
       if (shouldStart && status === 'readyToPlay') {
         shouldStart = false
-        if (isAppActive()) player.play()
+        if (isVisible()) player.play()
       }
       if (status === 'loading') timer = setTimeout(() => setState('buffering'), BUFFERING_DELAY_MS)
       else setState(status === 'error' ? 'failed' : 'fine')
@@ -110,19 +113,22 @@ function usePlayerState(
   return state
 }
 
-/** Pauses when the user leaves the app. Playback doesn't resume automatically. */
-function usePauseInBackground(player: VideoPlayer): void {
-  useEffect(
-    () =>
-      onAppActiveChange(() => {
-        try {
-          player.pause()
-        } catch {
-          // The platform has already released the player.
-        }
-      }),
-    [player],
-  )
+/** Pauses when the user opens another page or leaves the app. Playback doesn't resume automatically. */
+function usePauseWhenHidden(player: VideoPlayer): void {
+  const page = useNavigation()
+  useEffect(() => {
+    const pause = () => {
+      try {
+        player.pause()
+      } catch {
+        // The platform has already released the player.
+      }
+    }
+    const stops = [onAppActiveChange(pause), page.addListener('blur', pause)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [player, page])
 }
 
 function BufferingNotice() {
