@@ -13,20 +13,21 @@ afterEach(unmount)
 const preview = { url: 'http://localhost:3000/' }
 
 test.each([
-  [null, [preview, { path: '/shop/a.md' }]],
+  [null, [preview, { path: '/shop/a.md' }, { path: '~/c.md' }]],
   [
     { threadId: 'chat', folder: '/shop/docs' },
     [
       { ...preview, threadId: 'chat' },
       { path: '/shop/a.md', threadId: 'chat' },
       { path: '/shop/docs/b.md', threadId: 'chat' },
+      { path: '~/c.md', threadId: 'chat' },
     ],
   ],
 ])('links in a text open previews and files, relative to %j', async (relativePathBase, expectedParams) => {
   push.mockClear()
   await renderRows(
     <MarkdownFileLinksProvider relativePathBase={relativePathBase}>
-      <Markdown text="[the shop](http://localhost:3000/) [a](/shop/a.md) [b](b.md)" />
+      <Markdown text="[the shop](http://localhost:3000/) [a](/shop/a.md) [b](b.md) [c](~/c.md)" />
     </MarkdownFileLinksProvider>,
   )
   for (const link of document.querySelectorAll<HTMLElement>('[role=link]'))

@@ -9,7 +9,7 @@ import {
 } from '@/features/markdown/markdownContexts'
 import { fileOpenRouteParams, parseThreadOutputLink } from '@/tarn/files/fileToOpen'
 import { isAbsoluteLocalPath } from '@/tarn/files/localPaths'
-import { resolvePath } from '@/tarn/files/paths'
+import { isInHomeFolder, resolvePath } from '@/tarn/files/paths'
 import { openFileFromRouteParams, openWorkingFile } from './browser/openWorkingFile'
 import { useOpenDevServerPreview } from './devPreview/useOpenDevServerPreview'
 
@@ -24,7 +24,7 @@ export function MarkdownFileLinksProvider({ relativePathBase, children }: Markdo
   const openFile = (path: string, line?: number) => {
     if (parseThreadOutputLink(path))
       openFileFromRouteParams(fileOpenRouteParams(path, { ...relativePathBase, explicitLine: line }))
-    else if (relativePathBase || isAbsoluteLocalPath(path))
+    else if (relativePathBase || isAbsoluteLocalPath(path) || isInHomeFolder(path))
       openWorkingFile(relativePathBase ?? {}, resolvePath(relativePathBase?.folder ?? '', path), line)
   }
   return (
