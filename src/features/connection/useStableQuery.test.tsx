@@ -2,7 +2,8 @@
 // Content that changes on the computer while the user reads it.
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
+import { ComputerReportedError, connectionLostError, timeoutError } from '@/tarn/link/requestErrors'
 import { CachedQuery } from './cachedQuery'
 import { ConnectionContext, type ConnectionValue } from './useConnection'
 import { type QueryResultWithPendingUpdate, useStableQuery } from './useStableQuery'
@@ -14,9 +15,11 @@ vi.mock('expo-router', () => ({ useFocusEffect: () => {}, useIsFocused: () => pa
 let text = 'first'
 let reads = 0
 let responseDelayMs = 0
+let failure: Error | null = null
 const query = new CachedQuery(async () => {
   reads++
   if (responseDelayMs > 0) await new Promise(resolve => setTimeout(resolve, responseDelayMs))
+  if (failure) throw failure
   return { text }
 })
 const connection = { connected: true, pairing: {}, lostAt: null } as unknown as ConnectionValue
@@ -107,5 +110,21 @@ test('the text stays the same until the reader asks for the newer version or ret
   reads = 0
   await act(result.refresh)
   expect([...shown(), reads]).toEqual(['fourth', false, 1])
-  await act(async () => root.unmount())
 })
+
+test("an error that the computer reports stays while later responses are late or lost, which aren't reported", async () => {
+  await render()
+  const missing = new ComputerReportedError('There is no such file')
+  const refusals = []
+  for (failure of [timeoutError(), missing, timeoutError(), connectionLostError(), null]) {
+    await act(query.load)
+    refusals.push(result.refusal)
+  }
+  expect(refusals).toEqual([null, ...Array(3).fill(missing.message), null])
+  failure = missing
+  await act(query.load)
+  await setConnected(false)
+  expect(result.refusal).toBe(missing.message)
+})
+
+afterAll(() => act(async () => root.unmount()))

@@ -1,9 +1,10 @@
 // Keeps content unchanged while the user is reading it. A newer version is shown only when the user asks for it or
 // returns from another page.
 import { useIsFocused } from 'expo-router'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { systemClock, withTimeout } from '@/tarn/clock'
-import { timeoutError } from '@/tarn/link/requestErrors'
+import { TarnRpcError, timeoutError } from '@/tarn/link/requestErrors'
 import { useFreezeKey, useFrozenValue } from '@/ui/consent/useFrozenValue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { CachedQuery } from './cachedQuery'
@@ -19,6 +20,11 @@ export interface QueryResultWithPendingUpdate<Data> extends QueryResult<Data> {
   newest: Data | null
   /** Whether `newest` differs from the displayed `data`. */
   isOutdated: boolean
+  /**
+   * The computer's last response if it was an error, for example because an open file was deleted. Unlike `error`, this
+   * stays the same while responses are late or lost, so a notice above the text doesn't move the text each time.
+   */
+  refusal: string | null
   /** Shows the newest data, including the response to a request that is running or starts now. */
   showNewest: () => Promise<void>
 }
@@ -54,10 +60,23 @@ export function useStableQuery<Data>(query: CachedQuery<Data>): QueryResultWithP
     data,
     newest,
     isOutdated: data !== newest,
+    refusal: useRefusal(query),
     showNewest: refreshFrozenValues,
     refresh() {
       void refresh()
       return refreshFrozenValues()
     },
   }
+}
+
+function useRefusal({
+  subscribe,
+  snapshot,
+}: Pick<CachedQuery<unknown>, 'subscribe' | 'snapshot'>): string | null {
+  const readFailure = () => snapshot().failure
+  const failure = useSyncExternalStore(subscribe, readFailure, readFailure)
+  const [refusal, setRefusal] = useState<unknown>(null)
+  const isResponse = failure === null || (failure instanceof TarnRpcError && failure.delivery === 'refused')
+  if (isResponse && failure !== refusal) setRefusal(failure)
+  return refusal === null ? null : detailedFailure(refusal)
 }
