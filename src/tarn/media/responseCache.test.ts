@@ -57,35 +57,18 @@ test('a new mention requests the value again, and the old value stays until the 
   expect(responseCache.getCachedResult('a')).toEqual({ value: 'a3' })
 })
 
-test('new mentions during the first request cause one more request, because the value may have changed', async () => {
-  const { responseCache, releasedValues } = createCache(2)
-  const responses: PromiseWithResolvers<string>[] = []
+test('turns that appear one after another while their picture is loading share one request', async () => {
+  const { responseCache, requestedKeys, loadValue } = createCache(2)
+  const response = Promise.withResolvers<string>()
   const load = () => {
-    const response = Promise.withResolvers<string>()
-    responses.push(response)
+    void loadValue('a')()
     return response.promise
   }
-  const openViews = async (...reloadKeys: string[]) => {
-    for (const reloadKey of reloadKeys) responseCache.loadAndRetain('a', load, reloadKey)
-    await Promise.resolve()
-  }
-  // Views that open together share the first request.
-  await openViews('first reply', 'second reply')
-  await openViews('third reply', 'fourth reply')
-  for (const [index, value] of ['old', 'new'].entries()) {
-    expect(responses).toHaveLength(index + 1)
-    responses[index]!.resolve(value)
+  for (const turn of ['last turn', 'earlier turn', 'first turn']) {
+    responseCache.loadAndRetain('a', load, turn)
     await new Promise(done => setTimeout(done))
-    expect(responseCache.getCachedResult('a')).toEqual({ value })
   }
-  await openViews('third reply', 'fourth reply')
-  expect([responses.length, releasedValues]).toEqual([2, ['old']])
-})
-
-test('views that open together need only one request, even if different replies mention the file', async () => {
-  const { responseCache, requestedKeys, loadValue } = createCache(2)
-  for (const reloadKey of ['first reply', 'second reply'])
-    responseCache.loadAndRetain('a', loadValue('a'), reloadKey)
+  response.resolve('picture')
   await new Promise(done => setTimeout(done))
   expect(requestedKeys).toEqual(['a'])
 })

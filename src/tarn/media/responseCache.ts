@@ -16,10 +16,6 @@ interface CacheEntry<Value> {
   readonly reloadKeys: Set<string>
   /** Number of the reload that loaded the value. 0 for the first value. */
   readonly reloadNumber: number
-  /** True while the views that open together with the first one are added. They all share its request. */
-  isOpening?: boolean
-  /** Set if a new reload key arrived during the first request. Only the newest key then causes another request. */
-  reloadWhenLoaded?: () => void
 }
 
 export class ResponseCache<Value> {
@@ -51,11 +47,7 @@ export class ResponseCache<Value> {
       result: null,
       reloadKeys: new Set(),
       reloadNumber: 0,
-      isOpening: true,
     }
-    queueMicrotask(() => {
-      entry.isOpening = false
-    })
     this.addEntry(key, entry)
     entry.promise.then(
       value => this.storeResult(key, entry, { value }),
@@ -66,16 +58,14 @@ export class ResponseCache<Value> {
 
   /**
    * Loads the value, and keeps it until the returned function is called. `reloadKey` is, for example, the id of the
-   * turn that shows the value. If the key is new, the value may have changed, so it is requested again.
+   * turn that shows the value. If the key is new, the value may have changed, so it is requested again. Not during the
+   * first request: when a chat opens, its turns appear one after another, and would download the same picture twice.
    */
   loadAndRetain(key: string, load: () => Promise<Value>, reloadKey = ''): Stop {
     this.retainCounts.set(key, (this.retainCounts.get(key) ?? 0) + 1)
     const cached = this.entries.get(key)
-    if (cached && reloadKey && !cached.reloadKeys.has(reloadKey)) {
-      const reload = () => this.reload(key, cached, load, reloadKey)
-      if (cached.result && 'value' in cached.result) reload()
-      else if (!cached.result && !cached.isOpening) cached.reloadWhenLoaded = reload
-    }
+    if (cached?.result && 'value' in cached.result && reloadKey && !cached.reloadKeys.has(reloadKey))
+      this.reload(key, cached, load, reloadKey)
     this.getOrLoad(key, load).catch(() => {})
     this.entries.get(key)?.reloadKeys.add(reloadKey)
     return () => {
@@ -143,10 +133,8 @@ export class ResponseCache<Value> {
 
   private storeResult(key: string, entry: CacheEntry<Value>, result: CachedResult<Value>): void {
     entry.result = result
-    if (this.entries.get(key) === entry) {
-      this.listeners.notify()
-      if ('value' in result) entry.reloadWhenLoaded?.()
-    } else if ('value' in result) this.release(result.value)
+    if (this.entries.get(key) === entry) this.listeners.notify()
+    else if ('value' in result) this.release(result.value)
   }
 
   private evictOldest(): void {
