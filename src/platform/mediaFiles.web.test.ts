@@ -24,15 +24,21 @@ test('a file that is downloaded again keeps its copy, unless it has changed or t
   expect(await mediaFileDownloader.downloadCopy('', source, second!)).not.toBe(second)
 })
 
-test("a file that has changed on the computer doesn't come from the browser's cache", async () => {
-  const contents = ['old', 'new']
+test("a file comes from the browser's cache only if it hasn't changed on the computer", async () => {
+  let file = 'old'
   let stored: string | undefined
+  let downloads = 0
   vi.stubGlobal('fetch', async (_: string, { cache }: RequestInit) => {
-    if (cache === 'no-store') return new Response(contents.shift())
-    stored ??= contents.shift()
+    const isUsable = cache === 'no-cache' ? stored === file : cache !== 'no-store' && stored !== undefined
+    if (!isUsable) {
+      downloads++
+      stored = file
+    }
     return new Response(stored)
   })
   const source = { uri: 'http://desk/chart.png', headers: { Authorization: 'Bearer secret' } }
   const first = await mediaFileDownloader.downloadCopy('', source)
+  expect([await mediaFileDownloader.downloadCopy('', source, first!), downloads]).toEqual([first, 1])
+  file = 'new'
   expect(await mediaFileDownloader.downloadCopy('', source, first!)).not.toBe(first)
 })

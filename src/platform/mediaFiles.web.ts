@@ -11,8 +11,9 @@ async function fetchBlob({ uri, headers }: MediaUriWithHeaders): Promise<Blob> {
     credentials: 'omit',
     // Don't follow redirects, which could send the headers to another server.
     redirect: 'error',
-    // The file may have changed on the computer since the browser stored a response.
-    cache: 'no-store',
+    // Always check whether the file has changed on the computer. Unlike "no-store", this doesn't download an unchanged
+    // picture or video again.
+    cache: 'no-cache',
   })
   // Always read the body, because browsers keep a response open until it was read.
   const blob = await response.blob()
