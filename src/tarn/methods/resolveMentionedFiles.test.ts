@@ -149,6 +149,16 @@ test('finds files in the home folder, which may contain the project', async () =
   })
 })
 
+test('finds files in the home folder of a Windows computer', async () => {
+  computer.link.respond('server.getConfig', () => ({ homeDir: 'C:\\Users\\ann' }))
+  setProjects()
+  existingFiles = new Set(['C:\\Users\\ann\\notes\\a.md'])
+  const paths = ['~/notes/a.md', '~\\notes\\a.md']
+  expect(await computer.adapter.request('project.resolveFiles', { projectId: 'shop', paths })).toEqual({
+    paths: Array(2).fill('C:\\Users\\ann\\notes\\a.md'),
+  })
+})
+
 test("an invalid file name doesn't keep the other files from being found", async () => {
   setProjects()
   existingFiles = new Set(['/work/shop/a.md', '/work/shop/b.md', '/work/shop/c.md'])
