@@ -2,16 +2,19 @@
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, use } from 'react'
 import { View } from 'react-native'
+import type { QueryResultWithPendingUpdate } from '@/features/connection/useStableQuery'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 
 interface ContentWithErrorProps {
-  /** Null if the content is up to date, or if it shows the error itself. */
-  error: string | null
+  query: Pick<QueryResultWithPendingUpdate<unknown>, 'data' | 'isOutdated' | 'refusal'>
   /** Starts behind the header, or below the error. */
   children: ReactNode
 }
 
-export function ContentWithError({ error, children }: ContentWithErrorProps) {
+export function ContentWithError({ query, children }: ContentWithErrorProps) {
+  const { data, isOutdated, refusal } = query
+  // Without data, the content shows the error itself. The button for a newer version would cover the error.
+  const error = data !== null && !isOutdated ? refusal : null
   const headerHeight = use(HeaderHeightContext) ?? 0
   return (
     <View style={{ flex: 1, paddingTop: error ? headerHeight : 0 }}>

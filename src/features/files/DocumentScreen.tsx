@@ -39,7 +39,7 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
   const { sheet } = useColors()
   const top = use(HeaderHeightContext) ?? 0
   const query = useFileText('tarnbot.document', { documentId }, ({ body }) => body)
-  const { data, error, refusal, refresh } = query
+  const { data, error, refresh } = query
   const version = useContentVersion(data)
   return (
     <View style={{ flex: 1 }}>
@@ -52,7 +52,7 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
           ...(!stacked && { headerLeft: () => <BackOrCloseButton onPress={leaveScreen} /> }),
         }}
       />
-      <ContentWithError error={data && refusal}>
+      <ContentWithError query={query}>
         <ReloadMediaOnMount version={version}>
           {data?.file ? (
             <FilePreview file={data.file} kind="file" />

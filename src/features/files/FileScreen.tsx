@@ -59,7 +59,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const { ref, name: fileName } = file
   const params = isTextKind(kindByName) ? { ref, name: fileName } : null
   const query = useFileText('project.file', params, ({ text }) => text)
-  const { data: content, error, refusal, refresh: retry } = query
+  const { data: content, error, refresh: retry } = query
   const [wrap, toggleWrap] = useWrapPreference()
   const [preview, setPreview] = useState(prefersPreview && !line)
   const { open, opening } = useOpenInSystem(file)
@@ -113,7 +113,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
           ),
         }}
       />
-      <ContentWithError error={content && refusal}>
+      <ContentWithError query={query}>
         <ReloadMediaOnMount version={version}>
           {!isTextKind(kind) ? (
             <FilePreview file={file} kind={kind} />
