@@ -82,16 +82,18 @@ export function createOutgoingMessageSender(
       const beforeSend = () => claimMessage().then(() => shouldSend(services, message))
       cacheSentImages(connection.value().deviceKey, attachments, outgoing.files)
       const roomId = roomIdFromConversationId(conversationId)
-      if (roomId !== null) return sendToRoom(connection.value().command, roomId, message, beforeSend)
+      /** Whether the user hasn't taken the message back or deleted its chat. */
+      const isInOutbox = () =>
+        outgoing.outbox.messages.find(id) !== undefined && !outgoing.chatsBeingDeleted.has(conversationId)
+      if (roomId !== null)
+        return sendToRoom(connection.value().command, roomId, message, beforeSend, isInOutbox)
       const options = {
         messageId: id,
         isWanted() {
           // The message may have waited for a slow connection since `beforeSend`.
           if (wasEmergencyStoppedSince(lastWrittenAt(services, message), services.clock.now()))
             throw blockedByEmergencyStopError(true)
-          return (
-            outgoing.outbox.messages.find(id) !== undefined && !outgoing.chatsBeingDeleted.has(conversationId)
-          )
+          return isInOutbox()
         },
         ...(appMention && { appMention }),
         saidAt: estimateComputerTime(createdAt),
@@ -270,8 +272,9 @@ async function sendToRoom(
   roomId: string,
   { id, text, picked = [], attachments }: OutgoingMessage,
   beforeSend: () => Promise<boolean>,
+  isWanted: () => boolean,
 ): Promise<void> {
-  const message = { roomId, text, picked: [...picked], attachments: toWire(attachments) }
+  const message = { roomId, text, picked: [...picked], attachments: toWire(attachments), isWanted }
   try {
     if (await beforeSend()) await command('tarnbot.room.send', message, id)
   } catch (failure) {

@@ -65,6 +65,8 @@ export interface NewRoomMessage extends RoomParams {
   /** Members that the user picked to answer. */
   picked?: string[]
   attachments?: readonly AttachmentToUpload[]
+  /** Returns false if the user has taken the message back. */
+  isWanted?: () => boolean
 }
 
 export const tarnbotRoomsModule = {
@@ -140,7 +142,7 @@ export const tarnbotRoomsModule = {
      */
     async 'tarnbot.room.send'(
       computer: ComputerClient,
-      { roomId, text = '', picked = [], attachments = [] }: NewRoomMessage,
+      { roomId, text = '', picked = [], attachments = [], isWanted = () => true }: NewRoomMessage,
       requestId: string,
     ): Promise<EmptyResponse> {
       const requestedAt = computer.phone.clock.now()
@@ -156,8 +158,9 @@ export const tarnbotRoomsModule = {
       await waitForStops(computer, { requestedAt, isDraftRestored: true })
       // After an emergency stop, don't say that the message wasn't sent, because an earlier attempt may have arrived. The
       // caller finds out before it sends the message again.
-      const isWanted = () => !wasEmergencyStoppedSince(requestedAt, computer.phone.clock.now())
-      return computer.sendWithRetry('tarnbotRoom.send', message, done, { isWanted })
+      const isNotStopped = () => !wasEmergencyStoppedSince(requestedAt, computer.phone.clock.now())
+      const options = { isWanted: () => isNotStopped() && isWanted() }
+      return computer.sendWithRetry('tarnbotRoom.send', message, done, options)
     },
 
     /** Allows a member to answer if the computer has held back that member's answer. */

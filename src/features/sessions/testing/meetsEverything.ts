@@ -59,8 +59,7 @@ const existsAtComputer = (thing: SendCase, stage: Stage) =>
     ? stage !== 'waiting'
     : thing.request === 'thread.create' && stage === 'unanswered')
 /**
- * A queued message is removed from its queue instead, and a message to a group counts as being sent until it has
- * arrived.
+ * A queued message is removed from its queue instead. A message to a group can't be cancelled during its first attempt.
  */
 const canBeCancelled = ({ targetChat, release }: SendCase, stage: Stage) =>
   targetChat !== 'the group' && (stage !== 'waiting' || !release)
@@ -147,6 +146,22 @@ const EVENTS: Record<string, Interruption> = {
     },
     appliesTo: (thing, stage) =>
       thing.request === START_TURN && stage === 'unheard' && canBeCancelled(thing, stage),
+    expected: 'written',
+  },
+  'cancelled while it is sent again': {
+    async run(play, { request }) {
+      const { phone, clock } = play
+      // Let the first attempt fail.
+      await clock.advance(10_000)
+      phone.network.goOnline()
+      phone.network.goOfflineAtRequest(`"${request}"`, false)
+      void phone.now.reconnect()
+      for (let tries = 0; !phone.network.isOffline && tries < 100; tries++) await clock.advance(200)
+      if (!phone.network.isOffline) throw new Error('It was not sent again.')
+      cancel(play)
+    },
+    appliesTo: ({ request }, stage) =>
+      stage === 'unheard' && (request === START_TURN || request === 'tarnbotRoom.send'),
     expected: 'written',
   },
   refused: {
