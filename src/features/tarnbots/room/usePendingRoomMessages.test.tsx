@@ -23,7 +23,8 @@ function Room({ room }: { room: TarnbotRoomStore }) {
 test('a delivered message stays until the room could be loaded again, even if the room is unchanged', async () => {
   const owner = JSON.stringify(['desk', 'phone'])
   bindPairingScope(owner)
-  const { messages } = outgoingMessageManager.outbox
+  const { outbox } = outgoingMessageManager
+  const { messages } = outbox
   const add = (text: string, state: 'sending' | 'waiting') =>
     messages.add({ id: text, owner, conversationId: 'room:crew', text, attachments: [], createdAt: 0, state })
   const view = { entries: [] } as unknown as RoomView
@@ -44,6 +45,10 @@ test('a delivered message stays until the room could be loaded again, even if th
     ['hello', null],
     ['written offline', 'waiting'],
   ])
+  // A message that is sent again can be cancelled meanwhile.
+  await act(async () => add('cancelled', 'sending'))
+  await act(async () => outbox.cancelOutgoing('cancelled'))
+  expect(shown).toHaveLength(2)
   isConnected = true
   await act(() => room.refresh())
   expect(shown).toEqual([['written offline', 'waiting']])

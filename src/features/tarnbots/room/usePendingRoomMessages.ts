@@ -1,7 +1,7 @@
 // The user's messages that a room doesn't show yet. Like all messages, they wait in the outbox until the computer has
 // them.
 import { useLayoutEffect, useRef, useState } from 'react'
-import { useOutgoing } from '@/features/sessions/outgoingMessages'
+import { outgoingMessageManager, useOutgoing } from '@/features/sessions/outgoingMessages'
 import type { PendingMessageState } from '@/tarn/conversation/conversationTypes'
 import { pendingStateOf } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
@@ -16,6 +16,7 @@ export interface UnshownRoomMessage {
 }
 
 const NO_MESSAGES: readonly OutgoingMessage[] = []
+const { recalled } = outgoingMessageManager.outbox
 
 /**
  * Returns the messages that `view` doesn't contain yet. A delivered message is included until the room has been loaded
@@ -29,9 +30,10 @@ export function usePendingRoomMessages(
   const previousMessages = useRef(outboxMessages)
   const [deliveredMessages, setDeliveredMessages] = useState(NO_MESSAGES)
   useLayoutEffect(() => {
-    // A message that was being sent when it left the outbox was delivered. In any other state, it was canceled.
+    // A message that was being sent when it left the outbox was delivered, unless the user canceled it.
     const newlyDelivered = previousMessages.current.filter(
-      ({ id, state }) => state === 'sending' && !outboxMessages.some(each => each.id === id),
+      ({ id, state }) =>
+        state === 'sending' && !outboxMessages.some(each => each.id === id) && !recalled.find(id),
     )
     previousMessages.current = outboxMessages
     if (newlyDelivered.length === 0) return
