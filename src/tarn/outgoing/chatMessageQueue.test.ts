@@ -178,6 +178,24 @@ test("a queued message that can't be sent into the running turn returns to the q
   expect(phone.refusals).toHaveLength(1)
 })
 
+test('two messages that are sent into the running turn stay in order if the connection is lost', async () => {
+  const [one, two] = queue().messages.ofChat('chat')
+  let loseConnection = () => {}
+  phone.onSend = () =>
+    new Promise((_, reject) => {
+      loseConnection = () => reject(unreachableError())
+    })
+  void steer(one?.id)
+  void steer(two?.id)
+  await settle()
+  loseConnection()
+  await phone.goOnline(false)
+  phone.onSend = async () => {}
+  phone.sent.length = 0
+  await phone.goOnline(true)
+  expect([phone.sent, queued()]).toEqual([['one', 'two'], ['three']])
+})
+
 test('a queued message that the phone could not send before it was paired with another computer stays only in its queue', async () => {
   phone.onSend = () => {
     bindPairingScope(JSON.stringify(['other desk', 'phone']))

@@ -380,9 +380,11 @@ export class Outbox {
     onNotSent?: (message: OutgoingMessage) => void,
   ): void {
     const delivery = deliveryStatus(failure)
+    // If other messages of the chat wait for this one, it must stay in the outbox, or they would be sent before it.
+    const hasLaterMessages = this.messages.ofChat(message.conversationId).length > 1
     if (delivery === 'refused' && !this.isChatBeingDeleted(message)) {
       if (this.returnMessageToDraft(message, failure)) throw new MessageRefusedError(failure, message.text)
-    } else if (delivery === 'not sent' && onNotSent) {
+    } else if (delivery === 'not sent' && onNotSent && !hasLaterMessages) {
       this.dependencies.store.transaction(
         () => this.messages.removeIfUnchanged(message) && onNotSent(message),
       )
