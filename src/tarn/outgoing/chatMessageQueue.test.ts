@@ -162,10 +162,14 @@ test('removing a message also deletes its files on the computer, even if they we
   expect(phone.deletedUploadIds).toEqual(['on desk: photo'])
 })
 
-const steer = (id = '') =>
+const steer = (id = '', isTurnRunning = true) =>
   queue().sendQueuedNow(
     id,
-    message => phone.outgoing.outbox.submitMessage({ ...message, steer: true }, queue().putBack),
+    message =>
+      phone.outgoing.outbox.submitMessage(
+        { ...message, ...(isTurnRunning && { steer: true }) },
+        queue().putBack,
+      ),
     refused,
   )
 
@@ -178,22 +182,25 @@ test("a queued message that can't be sent into the running turn returns to the q
   expect(phone.refusals).toHaveLength(1)
 })
 
-test('two messages that are sent into the running turn stay in order if the connection is lost', async () => {
-  const [one, two] = queue().messages.ofChat('chat')
+test.each([
+  // The turn may have ended when the connection is back.
+  ['return to the queue if they were meant for the running turn', true, [], ['one', 'two', 'three']],
+  ['are sent later if no turn was running', false, ['one', 'two'], ['three']],
+])('if the connection is lost, two queued messages stay in order, and %s', async (_, steers, sent, left) => {
   let loseConnection = () => {}
   phone.onSend = () =>
     new Promise((_, reject) => {
       loseConnection = () => reject(unreachableError())
     })
-  void steer(one?.id)
-  void steer(two?.id)
+  for (const { id } of queue().messages.ofChat('chat').slice(0, 2)) void steer(id, steers)
   await settle()
-  loseConnection()
   await phone.goOnline(false)
+  loseConnection()
+  await settle()
   phone.onSend = async () => {}
   phone.sent.length = 0
   await phone.goOnline(true)
-  expect([phone.sent, queued()]).toEqual([['one', 'two'], ['three']])
+  expect([phone.sent, queued()]).toEqual([sent, left])
 })
 
 test('a queued message that the phone could not send before it was paired with another computer stays only in its queue', async () => {

@@ -140,8 +140,9 @@ export class Outbox {
 
   /**
    * Stores a message before it returns, and then sends it. Resolves once the message has arrived or waits for the
-   * computer, and rejects if it was refused. A message that couldn't be sent is passed to `onNotSent`, or else waits in
-   * the outbox.
+   * computer, and rejects if it was refused. A message that couldn't be sent is passed to `onNotSent`, together with
+   * later messages for the running turn. Without `onNotSent`, or if other messages of its chat are waiting behind it, it
+   * stays in the outbox.
    */
   async submitMessage(
     {
@@ -380,14 +381,19 @@ export class Outbox {
     onNotSent?: (message: OutgoingMessage) => void,
   ): void {
     const delivery = deliveryStatus(failure)
-    // If other messages of the chat wait for this one, it must stay in the outbox, or they would be sent before it.
-    const hasLaterMessages = this.messages.ofChat(message.conversationId).length > 1
+    const { id, owner, conversationId } = message
+    const laterMessages = this.messages
+      .all()
+      .filter(each => each.id !== id && each.owner === owner && each.conversationId === conversationId)
     if (delivery === 'refused' && !this.isChatBeingDeleted(message)) {
       if (this.returnMessageToDraft(message, failure)) throw new MessageRefusedError(failure, message.text)
-    } else if (delivery === 'not sent' && onNotSent && !hasLaterMessages) {
-      this.dependencies.store.transaction(
-        () => this.messages.removeIfUnchanged(message) && onNotSent(message),
-      )
+    } else if (delivery === 'not sent' && onNotSent && laterMessages.every(({ steer }) => steer)) {
+      // Also return the later messages. They were meant for the same turn, and would otherwise be sent before this one.
+      // Start with the last one, because each message is put at the front of the queue.
+      this.dependencies.store.transaction(() => {
+        for (const each of [message, ...laterMessages].reverse())
+          if (this.messages.removeIfUnchanged(each)) onNotSent(each)
+      })
       throw failure
     } else {
       // A new chat is created in several steps, and some of them may have succeeded.
