@@ -203,6 +203,21 @@ test.each([
   expect([phone.sent, queued()]).toEqual([sent, left])
 })
 
+test("a message that is cancelled during its upload doesn't return to the queue if the connection is lost", async () => {
+  const id = queue().enqueue('chat', 'look', [sampleAttachment('photo')])
+  let loseConnection = () => {}
+  phone.onUpload = () =>
+    new Promise((_, reject) => {
+      loseConnection = () => reject(unreachableError())
+    })
+  void steer(id)
+  await settle()
+  phone.outgoing.outbox.cancelOutgoing(id)
+  loseConnection()
+  await settle()
+  expect([draft(), queued(), phone.refusals]).toEqual(['look', ['one', 'two', 'three'], []])
+})
+
 test('a queued message that the phone could not send before it was paired with another computer stays only in its queue', async () => {
   phone.onSend = () => {
     bindPairingScope(JSON.stringify(['other desk', 'phone']))

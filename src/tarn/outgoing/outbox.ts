@@ -385,9 +385,11 @@ export class Outbox {
     const laterMessages = this.messages
       .all()
       .filter(each => each.id !== id && each.owner === owner && each.conversationId === conversationId)
+    // The user may have cancelled the message, or another window may have taken it over.
+    const canReturn = this.messages.findIfUnchanged(message) && laterMessages.every(({ steer }) => steer)
     if (delivery === 'refused' && !this.isChatBeingDeleted(message)) {
       if (this.returnMessageToDraft(message, failure)) throw new MessageRefusedError(failure, message.text)
-    } else if (delivery === 'not sent' && onNotSent && laterMessages.every(({ steer }) => steer)) {
+    } else if (delivery === 'not sent' && onNotSent && canReturn) {
       // Also return the later messages. They were meant for the same turn, and would otherwise be sent before this one.
       // Start with the last one, because each message is put at the front of the queue.
       this.dependencies.store.transaction(() => {
