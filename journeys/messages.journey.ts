@@ -2,6 +2,7 @@
 // message returns to the composer.
 import type { Route } from '@playwright/test'
 import { createSunsetPng } from '@tarn/demo-desktop'
+import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { chooseOption, cutConnection, navigateTo, permissionsOption, sentLabel } from './chatOptions'
 import { everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
@@ -117,6 +118,48 @@ test('a file that is attached after the browser has closed the databases survive
   await page.reload()
   await page.unroute(uploads)
   await phone.say('Read this')
+  await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
+  const sentMessage = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this')
+  expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
+})
+
+test('drafts and waiting messages keep their text and files if the browser fails to open the database', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  const chat = await phone.openChat('lamp flicker')
+  await expect(phone.field).toBeVisible()
+  await cutConnection(phone, desktop)
+  const uploads = '**/api/attachments/upload?*'
+  await page.route(uploads, route => route.abort())
+  await attachLog(phone)
+  await phone.say('Read this')
+  await expect(phone.field).toHaveValue('')
+  await phone.write('Half a sentence')
+  await page.waitForTimeout(2 * DRAFT_SAVE_MS)
+  await page.addInitScript(() => {
+    const { open } = indexedDB
+    let failures = Number(sessionStorage.getItem('failures'))
+    IDBFactory.prototype.open = function (name, version) {
+      if (name === 'tarn-words' && failures-- > 0) throw new DOMException('Internal error.', 'UnknownError')
+      return open.call(this, name, version)
+    }
+  })
+  const reload = async (failures: number) => {
+    await page.evaluate(count => sessionStorage.setItem('failures', `${count}`), failures)
+    await page.reload()
+    await expect(phone.field).toBeVisible()
+    // The app deletes unused files shortly after it has started.
+    await page.waitForTimeout(1000)
+  }
+  await reload(1000)
+  await reload(1)
+  await expect(page.getByText('Read this', { exact: true })).toBeVisible()
+  await expect(phone.field).toHaveValue('Half a sentence')
+  await page.unroute(uploads)
+  await desktop.clearFaults()
   await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
   const sentMessage = (await desktop.thread(chat))?.messages.find(({ text }) => text === 'Read this')
   expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])

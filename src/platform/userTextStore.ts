@@ -54,5 +54,5 @@ export const browserWindowRegistry: BrowserWindowRegistry = {
   whenClosed: async () => {},
   isAlone: async () => true,
 }
-/** Resolves once all texts can be read. */
-export const whenUnsentTextsLoaded: Promise<void> = Promise.resolve()
+/** Resolves once all texts can be read. Rejects if the browser failed to read them when the app started. */
+export const whenUnsentTextsLoaded: Promise<unknown> = Promise.resolve()

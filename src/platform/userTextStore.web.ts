@@ -99,8 +99,8 @@ class IndexedDbStorage implements CrossWindowTextStorage {
   onOtherWindowWrite(listener: () => void): void {
     this.channel.onmessage = listener
     // This window may have missed messages before it was listening, or while it was suspended. So call the listener in
-    // both cases.
-    this.initialTexts.then(listener).catch(() => {})
+    // both cases. If the database couldn't be opened at the start, this reads the texts again.
+    this.initialTexts.then(listener, listener)
     document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && listener())
   }
 
@@ -263,13 +263,8 @@ export const unsentTextStore: KeyValueStore = createMemoryStore()
 export const browserWindowRegistry: BrowserWindowRegistry = crossWindowTextStorage
   ? createBrowserWindowRegistry()
   : { own: '', whenClosed: async () => {}, isAlone: async () => true }
-export const whenUnsentTextsLoaded: Promise<void> = Promise.resolve(
-  crossWindowTextStorage?.initialTexts,
-).then(
-  () => {},
-  () => {},
-)
+export const whenUnsentTextsLoaded: Promise<unknown> = Promise.resolve(crossWindowTextStorage?.initialTexts)
 /** The first frame waits for this. Undefined if nothing is stored. */
-export const whenStoredDraftsLoaded: Promise<void> | undefined = isKnownEmpty()
+export const whenStoredDraftsLoaded: Promise<unknown> | undefined = isKnownEmpty()
   ? undefined
-  : whenUnsentTextsLoaded
+  : whenUnsentTextsLoaded.catch(() => {})
