@@ -10,11 +10,14 @@ class MemoryStore implements KeyValueStore {
   readonly texts = new Map<string, string>()
   writes = 0
   fails = false
+  maxLength = Number.POSITIVE_INFINITY
   get = (key: string) => this.texts.get(key) ?? null
   remove = (key: string) => void this.texts.delete(key)
   keys = () => [...this.texts.keys()]
   set(key: string, text: string): void {
-    if (this.fails) throw new Error('no room left')
+    const otherTexts = [...this.texts].flatMap(([otherKey, other]) => (otherKey === key ? [] : other))
+    if (this.fails || otherTexts.join('').length + text.length > this.maxLength)
+      throw new Error('no room left')
     this.writes++
     this.texts.set(key, text)
   }
@@ -94,6 +97,23 @@ test("returns turns that couldn't be stored, and stores them the next time", () 
   store.fails = false
   turns.writeCachedTurns('c', [turn('1')])
   expect(restarted().readCachedTurns('c')).toEqual([turn('1')])
+})
+
+test('if the store is full, deletes the turns of earlier desktops and then those of the oldest conversations', () => {
+  const longTurn = (length: number) => [{ ...turn('1'), copyText: 'x'.repeat(length) }]
+  const cache = new TurnCache(store)
+  cache.forDesktop('earlier').writeCachedTurns('e', longTurn(1000))
+  const turns = cache.forDesktop(DESKTOP)
+  for (const id of ['a', 'b', 'c']) turns.writeCachedTurns(id, longTurn(1000))
+  const cachedIds = () =>
+    ['e', 'a', 'b', 'c', 'd'].filter(id => store.keys().some(key => key.endsWith(`.${id}`)))
+  store.maxLength = [...store.texts.values()].join('').length
+  turns.writeCachedTurns('d', longTurn(900))
+  expect(cachedIds()).toEqual(['a', 'b', 'c', 'd'])
+  turns.writeCachedTurns('d', longTurn(2000))
+  expect(cachedIds()).toEqual(['c', 'd'])
+  turns.writeCachedTurns('a', longTurn(1000))
+  expect(cachedIds()).toEqual(['a', 'c', 'd'])
 })
 
 test('returns turns from memory before they are stored', () => {

@@ -118,15 +118,46 @@ export class PerDesktopTurnCache {
     if (!entry?.turns) return
     const raw = serializeNewestTurns(entry.turns)
     if (entry.raw === raw) return
+    const write = () => {
+      this.store.set(key, raw)
+      this.moveToFrontOfIndex(conversationId)
+    }
     this.measure('cache-write', () => {
       try {
-        this.store.set(key, raw)
-        this.moveToFrontOfIndex(conversationId)
+        try {
+          write()
+        } catch {
+          this.deleteOldestTurns(key, raw.length)
+          write()
+        }
         entry.raw = raw
       } catch {
         entry.raw = null
       }
     })
+  }
+
+  /**
+   * Called if the store is full. Deletes the turns of other conversations until `length` characters are free: first
+   * those of earlier desktops, then the oldest ones.
+   */
+  private deleteOldestTurns(keyToWrite: string, length: number): void {
+    const indexedKeys = this.readIndex().map(id => recordKey(this.desktopFingerprint, id))
+    const otherKeys = this.store.keys().filter(key => RECORD_KEY.test(key) && !indexedKeys.includes(key))
+    let missingLength = length
+    for (const key of [...otherKeys, ...indexedKeys.reverse()]) {
+      if (missingLength <= 0) return
+      if (key === keyToWrite) continue
+      missingLength -= this.store.get(key)?.length ?? 0
+      this.deleteStoredTurns(key)
+    }
+  }
+
+  private deleteStoredTurns(key: string): void {
+    tryRemove(this.store, key)
+    const cached = this.memory.get(key)
+    // The turns remain in memory while the app is running. They are stored again when the chat is opened.
+    if (cached) cached.raw = null
   }
 
   private readStoredTurns(storageKey: string): CachedTurnsEntry {
@@ -147,21 +178,16 @@ export class PerDesktopTurnCache {
    * time, because other windows write it, too.
    */
   private moveToFrontOfIndex(conversationId: string): void {
-    const key = indexKey(this.desktopFingerprint)
-    const index = [
-      conversationId,
-      ...(readJson(list(text), this.store.get(key), 'kept turns index') ?? []).filter(
-        id => id !== conversationId,
-      ),
-    ]
-    this.store.set(key, JSON.stringify(index.slice(0, MAX_CONVERSATIONS)))
-    for (const id of index.slice(MAX_CONVERSATIONS)) {
-      const oldest = recordKey(this.desktopFingerprint, id)
-      tryRemove(this.store, oldest)
-      const cached = this.memory.get(oldest)
-      // The turns remain in memory while the app is running. They are stored again when the chat is opened.
-      if (cached) cached.raw = null
-    }
+    const index = [conversationId, ...this.readIndex().filter(id => id !== conversationId)]
+    this.store.set(indexKey(this.desktopFingerprint), JSON.stringify(index.slice(0, MAX_CONVERSATIONS)))
+    for (const id of index.slice(MAX_CONVERSATIONS))
+      this.deleteStoredTurns(recordKey(this.desktopFingerprint, id))
+  }
+
+  /** Ids of the conversations whose turns are stored. The one that was written last comes first. */
+  private readIndex(): string[] {
+    const stored = this.store.get(indexKey(this.desktopFingerprint))
+    return readJson(list(text), stored, 'kept turns index') ?? []
   }
 }
 
@@ -179,6 +205,7 @@ function recordKey(desktopFingerprint: string, conversationId: string): string {
 }
 
 const TURNS_KEY = /^tarn\.mobile\..+\.turns(\.|$)/
+const RECORD_KEY = /^tarn\.mobile\..+\.turns\./
 
 function indexKey(desktopFingerprint: string): string {
   return `tarn.mobile.${desktopFingerprint}.turns`
