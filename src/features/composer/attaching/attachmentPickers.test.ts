@@ -66,3 +66,25 @@ test.each([
   const chat = messageCompositionFor(draftKey('desk', 'chat'))
   expect([home.attachments.length, chat.attachments.length]).toEqual([0, expectedCount])
 })
+
+test.each([
+  ['a reload of the same window', 'window', true],
+  ['another window, because the picker may still be open', 'other window', false],
+])('a picker counts as interrupted in %s: %s', async (_, windowId, lost) => {
+  const openWindow = async (id: string) => {
+    vi.resetModules()
+    const { currentBrowserWindow } = await import('@/platform/currentBrowserWindow')
+    vi.spyOn(currentBrowserWindow, 'currentWindowId').mockReturnValue(id)
+    const { appKeyValueStore: store } = await import('@/platform/store')
+    const { photoPicker: picker } = await import('@/platform/photoPicker')
+    return { store, picker, ...(await import('./attachmentPickers')) }
+  }
+  const first = await openWindow('window')
+  vi.mocked(first.picker.choose).mockReturnValue(new Promise(() => {}))
+  void first.pickPhotos(8, () => {}, 'draft')
+  const second = await openWindow(windowId)
+  for (const key of first.store.keys()) second.store.set(key, first.store.get(key) ?? '')
+  vi.mocked(second.picker.recoverPending).mockResolvedValue(null)
+  expect(second.interruptedPickDraftKey()).toBe(lost ? 'draft' : null)
+  expect(await second.recoverPick(8)).toEqual({ attachments: [], lost })
+})

@@ -4,6 +4,7 @@
 import { t } from '@/i18n'
 import { attachmentStorage } from '@/platform/attachmentStorage'
 import { clipboard } from '@/platform/clipboard'
+import { currentBrowserWindow } from '@/platform/currentBrowserWindow'
 import { chooseFiles, type PickedFile } from '@/platform/documentPicker'
 import { linkingApi } from '@/platform/linkingApi'
 import type { InsertedFile } from '@/platform/pasteAndDrop'
@@ -43,6 +44,8 @@ type PickerKind = 'photos' | 'camera' | 'files'
 const OPEN_PICKER_KEY = 'tarn.mobile.pickOpen'
 /** The draft for which that picker was opened. */
 const OPEN_PICKER_DRAFT_KEY = 'tarn.mobile.pickDraft'
+/** The browser window in which that picker was opened. */
+const OPEN_PICKER_WINDOW_KEY = 'tarn.mobile.pickWindow'
 
 async function runPicker<Result>(
   kind: PickerKind,
@@ -60,11 +63,13 @@ async function runPicker<Result>(
 function storeOpenPicker(picker: { kind: PickerKind; draftKey: string } | null): void {
   try {
     if (picker) {
+      appKeyValueStore.set(OPEN_PICKER_WINDOW_KEY, currentBrowserWindow.currentWindowId())
       appKeyValueStore.set(OPEN_PICKER_DRAFT_KEY, picker.draftKey)
       appKeyValueStore.set(OPEN_PICKER_KEY, picker.kind)
     } else {
       appKeyValueStore.remove(OPEN_PICKER_KEY)
       appKeyValueStore.remove(OPEN_PICKER_DRAFT_KEY)
+      appKeyValueStore.remove(OPEN_PICKER_WINDOW_KEY)
     }
   } catch {
     // Continue without storage. The only disadvantage is that a pick can't be recovered if the system closes the app.
@@ -225,7 +230,7 @@ let hasRecovered = false
  * find any.
  */
 export async function recoverPick(maxAttachments: number): Promise<InterruptedPickResult> {
-  const kind = hasRecovered ? null : readStoredText(OPEN_PICKER_KEY)
+  const kind = readInterruptedPick(OPEN_PICKER_KEY)
   hasRecovered = true
   if (!kind) return { attachments: [], lost: false }
   storeOpenPicker(null)
@@ -238,12 +243,14 @@ export async function recoverPick(maxAttachments: number): Promise<InterruptedPi
 }
 
 /** The draft for which the user was picking when the system closed the app. Null if it is unknown. */
-export const interruptedPickDraftKey = (): string | null =>
-  hasRecovered ? null : readStoredText(OPEN_PICKER_DRAFT_KEY)
+export const interruptedPickDraftKey = (): string | null => readInterruptedPick(OPEN_PICKER_DRAFT_KEY)
 
-function readStoredText(key: string): string | null {
+function readInterruptedPick(key: string): string | null {
+  if (hasRecovered) return null
   try {
-    return appKeyValueStore.get(key)
+    // A picker of another window may still be open.
+    const windowId = appKeyValueStore.get(OPEN_PICKER_WINDOW_KEY) ?? ''
+    return windowId === currentBrowserWindow.currentWindowId() ? appKeyValueStore.get(key) : null
   } catch {
     return null
   }
