@@ -7,6 +7,12 @@ import type { AppItem } from './apps/appsListingTypes'
 import { isRecord } from './tools/payloadValues'
 import { TARN_APPS_SERVER_NAME } from './words/tarnAppsToolLabels'
 
+/**
+ * The app that a draft mentions is stored under this prefix and the key of its conversation, a JSON list that begins
+ * with the computer's fingerprint.
+ */
+export const DRAFT_APP_KEY_PREFIX = 'tarn.mobile.app-draft.'
+
 export interface AppMention {
   name: string
   /** "connector://" followed by the name of the server. */

@@ -6,7 +6,7 @@ import { useSyncExternalStore } from 'react'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { formatMention } from '@/i18n/names'
 import { randomUuid } from '@/platform/random'
-import { appMentionFields, type ChatApp } from '@/tarn/appChatReference'
+import { appMentionFields, type ChatApp, DRAFT_APP_KEY_PREFIX } from '@/tarn/appChatReference'
 import { currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { isRecord } from '@/tarn/tools/payloadValues'
 import { createListeners } from '@/ui/listeners'
@@ -91,7 +91,7 @@ export function addAppToDraft(draftText: string, appName: string): string {
   return draftText.startsWith(appMentionPrefix(appName)) ? draftText : appMentionPrefix(appName) + draftText
 }
 
-const draftAppKey = (chatKey: string) => `tarn.mobile.app-draft.${chatKey}`
+const draftAppKey = (chatKey: string) => DRAFT_APP_KEY_PREFIX + chatKey
 
 export function keepDraftApp(chatKey: string | null | undefined, appMentionedInDraft: ChatApp | null): void {
   if (!chatKey) return

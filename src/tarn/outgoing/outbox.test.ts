@@ -698,6 +698,8 @@ test('removing a computer deletes everything that was written for it, and nothin
   outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'half a wo')
   outgoing.drafts.writeDraftFiles(draftKey(FINGERPRINT), [sampleAttachment('plan')])
   outgoing.drafts.writeDraft(draftKey('laptop'), 'for the laptop')
+  for (const computer of [FINGERPRINT, 'laptop'])
+    outgoing.store.set(`tarn.mobile.app-draft.["${computer}",null,"home",null]`, `app for ${computer}`)
   outgoing.drafts.flushDrafts()
   // This file was still displayed when the page was closed.
   phone.savedFiles.set('sent', '')
@@ -705,5 +707,5 @@ test('removing a computer deletes everything that was written for it, and nothin
   outgoing.deleteMessagesAndDrafts(FINGERPRINT)
   await settle()
   expect([outgoing.hasUnsentMessagesOrDrafts(FINGERPRINT), phone.savedFiles.size]).toEqual([false, 0])
-  expect([...phone.texts.values()]).toEqual(['for the laptop'])
+  expect([...phone.texts.values()].sort()).toEqual(['app for laptop', 'for the laptop'])
 })

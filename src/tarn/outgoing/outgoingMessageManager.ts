@@ -1,4 +1,5 @@
 // Manages everything that the user writes, from the first letter until it has arrived.
+import { DRAFT_APP_KEY_PREFIX } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/requestErrors'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
@@ -209,10 +210,13 @@ export class OutgoingMessageManager {
     const keys = [null, ...drafts.chatAndFieldIdsWithDrafts(computerFingerprint)].map(chat =>
       draftKey(computerFingerprint, chat),
     )
+    const draftAppPrefix = DRAFT_APP_KEY_PREFIX + JSON.stringify([computerFingerprint]).slice(0, -1)
+    const draftAppKeys = store.keys().filter(key => key.startsWith(draftAppPrefix))
     store.transaction(() => {
       for (const messages of [outbox.messages, outbox.recalled, queue.messages])
         messages.removeWhere(({ owner }) => computerFingerprintOfScope(owner) === computerFingerprint)
       for (const key of keys) drafts.deleteDraft(key)
+      for (const key of draftAppKeys) store.remove(key)
       orphanedUploadCleaner.cancelPendingDeletions()
     })
     uploads.abortAllUploads()
