@@ -123,7 +123,7 @@ test('a file that is attached after the browser has closed the databases survive
   expect(sentMessage?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
 })
 
-test('drafts and waiting messages keep their text and files if the browser fails to open the database', async ({
+test('drafts and waiting messages keep their text and files if the browser fails to open or read the database', async ({
   phone,
   desktop,
 }) => {
@@ -140,24 +140,37 @@ test('drafts and waiting messages keep their text and files if the browser fails
   await phone.write('Half a sentence')
   await page.waitForTimeout(2 * DRAFT_SAVE_MS)
   await page.addInitScript(() => {
+    let openFailures = Number(sessionStorage.getItem('openFailures'))
+    let readFailures = Number(sessionStorage.getItem('readFailures'))
     const { open } = indexedDB
-    let failures = Number(sessionStorage.getItem('failures'))
     IDBFactory.prototype.open = function (name, version) {
-      if (name === 'tarn-words' && failures-- > 0) throw new DOMException('Internal error.', 'UnknownError')
+      if (name === 'tarn-words' && openFailures-- > 0)
+        throw new DOMException('Internal error.', 'UnknownError')
       return open.call(this, name, version)
     }
+    const { getAll } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.getAll = function () {
+      const request = getAll.call(this)
+      if (readFailures-- > 0) this.transaction.abort()
+      return request
+    }
   })
-  const reload = async (failures: number) => {
-    await page.evaluate(count => sessionStorage.setItem('failures', `${count}`), failures)
+  const reload = async (failures: { openFailures?: number; readFailures?: number }) => {
+    await page.evaluate(counts => {
+      sessionStorage.setItem('openFailures', `${counts.openFailures ?? 0}`)
+      sessionStorage.setItem('readFailures', `${counts.readFailures ?? 0}`)
+    }, failures)
     await page.reload()
     await expect(phone.field).toBeVisible()
     // The app deletes unused files shortly after it has started.
     await page.waitForTimeout(1000)
   }
-  await reload(1000)
-  await reload(1)
-  await expect(page.getByText('Read this', { exact: true })).toBeVisible()
-  await expect(phone.field).toHaveValue('Half a sentence')
+  await reload({ openFailures: 1000 })
+  for (const failures of [{ openFailures: 1 }, { readFailures: 1 }]) {
+    await reload(failures)
+    await expect(page.getByText('Read this', { exact: true })).toBeVisible()
+    await expect(phone.field).toHaveValue('Half a sentence')
+  }
   await page.unroute(uploads)
   await desktop.clearFaults()
   await expect.poll(() => desktop.countMessages('Read this')).toBe(1)
