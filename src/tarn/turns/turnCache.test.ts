@@ -116,6 +116,17 @@ test('if the store is full, deletes the turns of earlier desktops and then those
   expect(cachedIds()).toEqual(['a', 'c', 'd'])
 })
 
+test.each([
+  ['the store refuses every write', { fails: true }, 1000],
+  ['the new turns would still be too long', { maxLength: 3000 }, 4000],
+])('keeps the stored turns of other conversations if %s', (_, storeState, length) => {
+  const turns = restarted()
+  for (const id of ['a', 'b']) turns.writeCachedTurns(id, [{ ...turn('1'), copyText: 'x'.repeat(1000) }])
+  Object.assign(store, storeState)
+  turns.writeCachedTurns('c', [{ ...turn('1'), copyText: 'x'.repeat(length) }])
+  expect(['a', 'b', 'c'].map(id => restarted().readCachedTurns(id)?.length)).toEqual([1, 1, undefined])
+})
+
 test('returns turns from memory before they are stored', () => {
   const turns = restarted()
   turns.readCachedTurns('c')

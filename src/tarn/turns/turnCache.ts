@@ -139,18 +139,23 @@ export class PerDesktopTurnCache {
 
   /**
    * Called if the store is full. Deletes the turns of other conversations until `length` characters are free: first
-   * those of earlier desktops, then the oldest ones.
+   * those of earlier desktops, then the oldest ones. Deletes nothing if that wouldn't be enough.
    */
   private deleteOldestTurns(keyToWrite: string, length: number): void {
     const indexedKeys = this.readIndex().map(id => recordKey(this.desktopFingerprint, id))
     const otherKeys = this.store.keys().filter(key => RECORD_KEY.test(key) && !indexedKeys.includes(key))
+    const keysToDelete: string[] = []
     let missingLength = length
     for (const key of [...otherKeys, ...indexedKeys.reverse()]) {
-      if (missingLength <= 0) return
-      if (key === keyToWrite) continue
-      missingLength -= this.store.get(key)?.length ?? 0
-      this.deleteStoredTurns(key)
+      const stored = key === keyToWrite ? null : this.store.get(key)
+      if (stored === null) continue
+      // Throws if the store refuses every write, not only those that need more space.
+      if (keysToDelete.length === 0) this.store.set(key, stored)
+      keysToDelete.push(key)
+      missingLength -= stored.length
+      if (missingLength <= 0) break
     }
+    if (missingLength <= 0) for (const each of keysToDelete) this.deleteStoredTurns(each)
   }
 
   private deleteStoredTurns(key: string): void {
