@@ -617,6 +617,14 @@ describe('a new chat', () => {
     expect(computer.commands).toMatchObject([{ type: 'thread.turn.start', message: { messageId: 'm' } }])
   })
 
+  test("isn't created again if it was deleted after an earlier attempt", async () => {
+    computer.setLists([shop], [sampleThread({ id: 'new', projectId: 'shop' })])
+    computer.setLists([shop])
+    computer.link.respond('orchestration.getThreadDetailSnapshot', () => null)
+    await expect(start({ projectId: 'shop', retry: true })).rejects.toThrow(ChatGoneError)
+    expect(computer.commands).toEqual([])
+  })
+
   test('starts only once its own worktree exists', async () => {
     const request = { projectId: 'shop', threadId: '0123456789', workspaceMode: 'worktree' }
     computer.link.respond('git.createDetachedWorktree', () => ({ worktree: {} }))

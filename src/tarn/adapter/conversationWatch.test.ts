@@ -115,6 +115,25 @@ test('reports once that a thread was deleted, whatever its agent still does', as
   expect(watch.drainPendingFrames()).toMatchObject([{ order: ['q0', 'q1'] }])
 })
 
+test('a deleted thread stays deleted for a new watch, even if the computer ignores its subscription', async () => {
+  computer.setLists([], [chat(2)])
+  const [watch] = await watching(chat(2))
+  computer.setLists([], [])
+  watch.close()
+  const missing = 'This workspace item is no longer available'
+  computer.link.respond('server.getEnvironment', () => ({}))
+  computer.link.respond('orchestration.getThreadDetailSnapshot', () =>
+    Promise.reject(new Error('There is no such thread.')),
+  )
+  const nextWatch = await computer.adapter.openWatch('thread')
+  const reading = expect(
+    computer.adapter.request('conversation.read', { conversationId: 'thread' }),
+  ).rejects.toThrow(missing)
+  await computer.clock.advance(0)
+  expect(nextWatch.drainPendingFrames()).toEqual([{ error: missing }])
+  await reading
+})
+
 test('after a change of the language, resends the turns whose text depends on it', async () => {
   const payload = { itemType: 'command_execution', data: { toolCallId: 'c', command: 'npm test' } }
   const createdAt = new Date(Date.UTC(2020, 0, 1, 0, 1, 0)).toISOString()

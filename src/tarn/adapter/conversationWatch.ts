@@ -24,7 +24,7 @@ const FRAME_INTERVAL_MS = 60
 const GRACE_MARGIN_MS = 20
 
 /** Shown if the computer doesn't have the thread, or doesn't have it yet. */
-const MISSING_TEXT: TextKey = 'This workspace item is no longer available'
+export const MISSING_TEXT: TextKey = 'This workspace item is no longer available'
 
 type BuildConversation = (thread: Thread, computerTime: number) => Conversation
 

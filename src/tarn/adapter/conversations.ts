@@ -1,13 +1,14 @@
 // Reads a complete conversation, or one page of its older turns.
+import { t } from '@/i18n'
 import { buildConversation } from '../conversation/buildConversation'
 import type { Conversation, Turn } from '../conversation/conversationTypes'
 import { pageBefore } from '../conversation/paging'
 import { personText } from '../conversation/userMessageDisplay'
-import { NOT_FOUND_CODE } from '../link/requestErrors'
+import { NOT_FOUND_CODE, TarnRpcError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import type { ComputerClient } from './computerClient'
 import { computerNow } from './computerNow'
-import { unavailableOnPhoneError } from './unavailableOnPhoneError'
+import { MISSING_TEXT } from './conversationWatch'
 
 interface ConversationWithMessages extends Conversation {
   id: string
@@ -25,7 +26,7 @@ export async function readConversation(
   threadId: string,
 ): Promise<ConversationWithMessages> {
   const thread = await computer.live.thread(threadId)
-  if (!thread) throw unavailableOnPhoneError(NOT_FOUND_CODE)
+  if (!thread) throw missingConversationError()
   return {
     id: threadId,
     messages: plainMessages(thread),
@@ -46,9 +47,11 @@ export async function olderTurns(
   limit: number,
 ): Promise<OlderTurnsPage> {
   const thread = computer.live.cached(threadId) ?? (await computer.live.thread(threadId))
-  if (!thread) throw unavailableOnPhoneError()
+  if (!thread) throw missingConversationError()
   return pageBefore(buildConversation(thread, computerNow(computer.phone)).turns, beforeTurnId, limit)
 }
+
+const missingConversationError = () => new TarnRpcError(t(MISSING_TEXT), NOT_FOUND_CODE)
 
 function plainMessages({ messages = [] }: Thread): TextOnlyMessage[] {
   return messages.flatMap(({ id, role, text }) => {

@@ -60,8 +60,9 @@ export async function startSession(
   if (request.projectId && !project) throw new ProjectGoneError()
   const earlier = retry ? await findEarlierAttempt(computer, threadId, messageId, sentAt) : null
   if (earlier?.archivedAt && !earlier.hasMessage) throw new ChatArchivedError()
-  // The phone has a copy of this chat, but the computer doesn't have the chat any more. So it was deleted.
-  if (retry && !earlier && live.cached(threadId)) throw new ChatGoneError()
+  // The phone has a copy of this chat or has listed it, but the computer doesn't have the chat any more. So it was
+  // deleted.
+  if (retry && !earlier && (live.cached(threadId) || live.hasDisappeared(threadId))) throw new ChatGoneError()
 
   if (choices.needsModelListsToResolve(chosenNow()))
     await withTimeout(phone.clock, MODELS_TIMEOUT_MS, models.loadModels(), timeoutError).catch(() => null)

@@ -3,6 +3,6 @@
 import { TarnRpcError } from '../link/requestErrors'
 import { copy } from '../words/userFacingCopy'
 
-export function unavailableOnPhoneError(code?: string): TarnRpcError {
-  return new TarnRpcError(copy.unavailable, code)
+export function unavailableOnPhoneError(): TarnRpcError {
+  return new TarnRpcError(copy.unavailable)
 }

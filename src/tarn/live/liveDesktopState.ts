@@ -302,6 +302,11 @@ export class TarnLive {
     return this.openThreads.cached(threadId)
   }
 
+  /** Whether the thread has disappeared from the lists, usually because it was deleted. */
+  hasDisappeared(threadId: string): boolean {
+    return this.openThreads.hasDisappeared(threadId)
+  }
+
   /** The summary of a thread. Undefined if the lists are not up to date. */
   threadSummaryIfSynced(threadId: string): Thread | undefined {
     return this.hasSyncedLists ? this.threads.get(threadId) : undefined

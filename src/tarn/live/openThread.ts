@@ -172,9 +172,9 @@ export class OpenThread {
   }
 
   /** Resolves with the thread once it has arrived, or with null if the computer has no such thread. */
-  async waitForThread(): Promise<Thread | null> {
+  async waitForThread(timeoutMs = FIRST_SNAPSHOT_TIMEOUT_MS): Promise<Thread | null> {
     const isSnapshotPending = () => !this.thread && this.streamState === 'open'
-    if (isSnapshotPending()) await this.snapshotWaits.waitForRelease(FIRST_SNAPSHOT_TIMEOUT_MS)
+    if (isSnapshotPending()) await this.snapshotWaits.waitForRelease(timeoutMs)
     // The thread may already be on its way over a slow network. Don't request it again, because it would arrive twice.
     if (isSnapshotPending())
       await Promise.race([

@@ -11,6 +11,8 @@ export class OpenThreads {
   readonly sentMessageIds = new Set<string>()
   private readonly open = new Map<string, OpenThread>()
   private readonly idleTimers = new Map<OpenThread, Stop>()
+  /** Ids of threads that have disappeared from the lists. */
+  private readonly unlistedIds = new Set<string>()
   private readonly link: StreamingLink
   private readonly clock: Clock
   private readonly sync: SyncStatusTracker
@@ -33,8 +35,14 @@ export class OpenThreads {
     return this.open.get(threadId)?.thread ?? null
   }
 
+  /** Whether the thread has disappeared from the lists, usually because it was deleted. */
+  hasDisappeared(threadId: string): boolean {
+    return this.unlistedIds.has(threadId)
+  }
+
   thread(threadId: string): Promise<Thread | null> {
-    return this.ensure(threadId).waitForThread()
+    // The computer may not respond to a subscription to a deleted thread, so don't wait for the stream.
+    return this.ensure(threadId).waitForThread(this.hasDisappeared(threadId) ? 0 : undefined)
   }
 
   async getSyncedThread(threadId: string): Promise<Thread | null> {
@@ -61,7 +69,9 @@ export class OpenThreads {
     this.cancelIdleClose(entry)
     return () => {
       stop()
-      if (!entry.hasListeners && this.open.get(threadId) === entry) this.closeWhenIdle(threadId, entry)
+      if (entry.hasListeners || this.open.get(threadId) !== entry) return
+      if (this.unlistedIds.has(threadId)) this.close(threadId, entry)
+      else this.closeWhenIdle(threadId, entry)
     }
   }
 
@@ -69,13 +79,19 @@ export class OpenThreads {
     this.open.get(threadBeforeEdit.id)?.removeMessagesReplacedByEdit(editedMessageId, threadBeforeEdit)
   }
 
-  /** Updates the open threads whose summary in the lists differs from the one in `previouslyListed`. */
+  /**
+   * Updates the open threads whose summary in the lists differs from the one in `previouslyListed`. Closes threads that
+   * have disappeared from the lists, so that the next watcher doesn't get the phone's copy of a deleted thread.
+   */
   applyThreadSummaries(
     listedThreads: ReadonlyMap<string, Thread>,
     previouslyListed: ReadonlyMap<string, Thread> | null,
   ): void {
+    for (const id of this.unlistedIds) if (listedThreads.has(id)) this.unlistedIds.delete(id)
+    for (const id of previouslyListed?.keys() ?? []) if (!listedThreads.has(id)) this.unlistedIds.add(id)
     for (const [id, entry] of this.open) {
       const [listed, previous] = [listedThreads.get(id), previouslyListed?.get(id)]
+      if (previous && !listed && !entry.hasListeners) this.close(id, entry)
       if (!listed || listed === previous) continue
       entry.resubscribeIfNeeded(previouslyListed !== null && !previous)
       entry.applyThreadSummary(listed)
@@ -103,12 +119,16 @@ export class OpenThreads {
 
   private closeWhenIdle(threadId: string, entry: OpenThread): void {
     this.cancelIdleClose(entry)
-    const close = () => {
-      this.idleTimers.delete(entry)
-      this.open.delete(threadId)
-      entry.close()
-    }
-    this.idleTimers.set(entry, this.clock.after(IDLE_MS, close))
+    this.idleTimers.set(
+      entry,
+      this.clock.after(IDLE_MS, () => this.close(threadId, entry)),
+    )
+  }
+
+  private close(threadId: string, entry: OpenThread): void {
+    this.cancelIdleClose(entry)
+    this.open.delete(threadId)
+    entry.close()
   }
 
   private cancelIdleClose(entry: OpenThread): void {
