@@ -46,6 +46,7 @@ const LISTED_FIELDS = [
   'branch',
   'worktreePath',
   'latestTurn',
+  'archivedAt',
 ] as const satisfies readonly (keyof Thread)[]
 
 /**
@@ -54,7 +55,6 @@ const LISTED_FIELDS = [
  */
 const METADATA_FIELDS = [
   ...LISTED_FIELDS,
-  'archivedAt',
   'session',
   'pendingInteractions',
   'hasPendingApprovals',

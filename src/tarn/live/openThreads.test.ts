@@ -454,6 +454,14 @@ describe('an open thread', () => {
     expect(link.requestCount(READ)).toBe(1)
   })
 
+  test('is archived as soon as the lists report it', () => {
+    threads.watch('thread', listener)
+    pushSnapshot(detail())
+    const archivedAt = '2026-05-03T07:00:00Z'
+    threads.applyThreadSummaries(new Map([['thread', sampleThread({ archivedAt })]]), null)
+    expect(threads.cached('thread')?.archivedAt).toBe(archivedAt)
+  })
+
   test('closes a minute after it was read if nobody watches it', async () => {
     const threadPromise = threads.thread('thread')
     pushSnapshot(detail())
