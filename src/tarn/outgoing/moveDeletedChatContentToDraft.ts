@@ -1,6 +1,6 @@
 // A chat can be deleted at the computer while the phone still has drafts or messages for it. This module moves them to
 // the draft for new chats, because the user could no longer reach them.
-import type { Stop } from '../clock'
+import type { Clock, Stop } from '../clock'
 import { ChatGoneError } from '../link/requestErrors'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { ChatMessageQueue } from './chatMessageQueue'
@@ -10,7 +10,14 @@ import type { Outbox } from './outbox'
 import { chatIdsWithQuoteOrAnswers } from './quotesAndAnswers'
 import { roomConversationId, roomIdFromQueueId } from './roomMessages'
 
+/**
+ * A chat that exists but is in no list isn't checked again for this long, unless the phone reconnects. No list changes
+ * when such a chat is deleted.
+ */
+const UNLISTED_RECHECK_MS = 300_000
+
 interface OutgoingParts {
+  readonly clock: Clock
   readonly chatsBeingDeleted: ReadonlySet<string>
   readonly outbox: Outbox
   readonly queue: ChatMessageQueue
@@ -26,8 +33,11 @@ export function moveDeletedChatContentToDraft(
   messageSender: OutgoingMessageSender,
 ): Stop {
   let checkedChats: ReturnType<OutgoingMessageSender['chats']> = null
-  /** Chats that exist although they are in no list, such as archived chats and group chats. */
-  const unlistedChats = new Set<string>()
+  /**
+   * Chats that exist although they are in no list, such as archived chats and group chats, and when each was last
+   * checked.
+   */
+  const unlistedChats = new Map<string, number>()
   const check = async () => {
     const chats = messageSender.chats()
     // Any chat may be deleted while the phone is offline, so check all of them again.
@@ -39,11 +49,13 @@ export function moveDeletedChatContentToDraft(
     for (const chatId of chatIdsWithContent(outgoingParts)) {
       // The chat is listed again. Check it once more if it disappears from the list later.
       if (listedIds.has(chatId)) unlistedChats.delete(chatId)
-      if (listedIds.has(chatId) || unlistedChats.has(chatId)) continue
+      const checkedAt = unlistedChats.get(chatId) ?? Number.NEGATIVE_INFINITY
+      const now = outgoingParts.clock.now()
+      if (listedIds.has(chatId) || now - checkedAt < UNLISTED_RECHECK_MS) continue
       const owner = currentPairingScope()
       // If the computer can't say whether the chat exists, leave its content where it is.
       const exists = await messageSender.hasConversation(chatId).catch(() => null)
-      if (exists) unlistedChats.add(chatId)
+      if (exists) unlistedChats.set(chatId, now)
       if (exists !== false || currentPairingScope() !== owner) continue
       // The user may have started to delete the chat while the phone waited for the response.
       if (outgoingParts.chatsBeingDeleted.has(chatId)) continue

@@ -378,6 +378,20 @@ test('if a chat is deleted at the computer, its queue and draft return, whatever
   expect([draft('room:1'), queue.messages.all()]).toEqual(['', []])
 })
 
+test('the draft of a group chat returns some minutes after the group was deleted, even without a reconnect', async () => {
+  phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'room:1'), 'to all')
+  phone.chats = []
+  await phone.goOnline(true)
+  phone.deletedIds.add('room:1')
+  phone.chats = []
+  await phone.goOnline(true)
+  expect(draft(null)).toBe('')
+  await phone.clock.advance(300_000)
+  phone.chats = []
+  await phone.goOnline(true)
+  expect([draft(null), draft('room:1')]).toEqual(['to all', ''])
+})
+
 test('a message whose file is missing returns to its draft instead of being sent without the file', async () => {
   phone.online = false
   await send('look', { attachments: [sampleAttachment('photo'), sampleAttachment('log')] })

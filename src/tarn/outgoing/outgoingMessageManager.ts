@@ -55,6 +55,7 @@ class PairedAgainError extends TarnRpcError {
 }
 
 export class OutgoingMessageManager {
+  readonly clock: Clock
   readonly store: TransactionalStore
   readonly files: RefCountedFileStore
   readonly drafts: ChatAndFieldDraftStore
@@ -76,6 +77,7 @@ export class OutgoingMessageManager {
     defaultAccess,
   }: OutgoingOptions) {
     const files = new RefCountedFileStore(fileStore)
+    this.clock = clock
     this.store = new TransactionalStore(store, freeSpace)
     if (earlierStore) migrateEarlierStore(earlierStore, this.store)
     migrateNewChatSettings(this.store)
