@@ -462,6 +462,15 @@ test('deleting a chat deletes its draft and its unsent messages, even if the cha
   expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, '', null])
 })
 
+test('deleting a chat succeeds if it was deleted at the computer in the meantime', async () => {
+  const row = rowOf(chat)
+  await removeAtComputer('thread.delete')
+  await clock.advance(5000)
+  const deleting = expect(workspace().deleteSession(row)).resolves.toBeUndefined()
+  await clock.advance(10_000)
+  await deleting
+})
+
 test('a new chat whose first message may have arrived is deleted completely, or not at all while offline', async () => {
   for (const [request, isDelivered] of [
     ['thread.turn.start', true],

@@ -272,8 +272,10 @@ export class ProjectAndChatListStore {
       try {
         await this.sendChange('session.delete', { conversationId: id, seen })
       } catch (failure) {
-        // If the connection was lost while the chat was being created, the computer may not have the chat.
-        const mayBeMissing = firstMessage && deliveryStatus(failure) === 'refused'
+        // The chat may have been deleted at the computer. If the connection was lost while the chat was being created,
+        // the computer may never have had it.
+        const mayBeMissing =
+          deliveryStatus(failure) === 'refused' && (firstMessage || !this.findListedSession(id))
         if (!mayBeMissing || (await this.services.command('conversation.isThere', { conversationId: id })))
           throw failure
       }

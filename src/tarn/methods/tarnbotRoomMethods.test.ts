@@ -147,3 +147,11 @@ test('after a reconnection, shows no question that was answered in the meantime'
   await computer.clock.advance(1000)
   expect((await room).question).toBeNull()
 })
+
+test('deleting a room succeeds if it was already deleted at the computer', async () => {
+  computer.link.respond('tarnbotRoom.list', () => [])
+  computer.link.respond('tarnbotRoom.delete', () => Promise.reject(new Error('tarnbot.room_not_found')))
+  computer.link.respond('server.getEnvironment', () => ({}))
+  const deletion = { roomId: 'room', seen: {} }
+  expect(await computer.adapter.request('tarnbot.room.delete', deletion)).toEqual({})
+})

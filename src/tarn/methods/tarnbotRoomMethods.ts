@@ -28,6 +28,7 @@ import {
   type RoomView,
   receivedRoomSummaryShape,
 } from '../tarnbots/chatRoomData'
+import { roomErrorCode } from '../tarnbots/roomErrors'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
 import { firstChars } from '../tools/payloadValues'
 
@@ -188,13 +189,19 @@ export const tarnbotRoomsModule = {
       computer: ComputerClient,
       { roomId, seen }: RoomParams & { seen: WithLastMessageTime },
     ) =>
-      computer.sendIfUnchanged(
-        'tarnbotRoom.delete',
-        { roomId },
-        done,
-        async options => doneIf(!(await fetchRoomSummary(computer, roomId, options))),
-        async options => expectNoNewMessages(seen, await fetchRoomSummary(computer, roomId, options)),
-      ),
+      computer
+        .sendIfUnchanged(
+          'tarnbotRoom.delete',
+          { roomId },
+          done,
+          async options => doneIf(!(await fetchRoomSummary(computer, roomId, options))),
+          async options => expectNoNewMessages(seen, await fetchRoomSummary(computer, roomId, options)),
+        )
+        .catch((failure): EmptyResponse => {
+          // The room was already deleted, for example at the computer.
+          if (roomErrorCode(failure) === 'room_not_found') return {}
+          throw failure
+        }),
   },
 } satisfies FeatureModule
 
