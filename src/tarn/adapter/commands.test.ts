@@ -649,6 +649,13 @@ describe('a new chat', () => {
     await expect(start({ projectId: 'shop', worktreePath: '/elsewhere' })).rejects.toThrow(
       /^This copy .* no longer/,
     )
+    const archivedChat = { ...chat, archivedAt: chat.createdAt, worktreePath: '/deleted' }
+    computer.setLists([shop], [archivedChat])
+    for (const tag of ['git.status', 'projects.listDirectories'])
+      computer.link.respond(tag, () => Promise.reject(new Error('spawn git ENOENT')))
+    await expect(start({ projectId: 'shop', worktreePath: '/deleted' })).rejects.toThrow(
+      /^This copy .* no longer/,
+    )
   })
 
   test('uses the worktree that an earlier attempt created', async () => {

@@ -9,6 +9,7 @@ import {
   deliveryStatus,
   ProjectGoneError,
   timeoutError,
+  WorktreeGoneError,
 } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
 import type { DesktopProject } from '../live/projectAndThreadRecords'
@@ -25,6 +26,7 @@ import type { ComputerClient } from './computerClient'
 import type { AgentRunSettings } from './desktopCommands'
 import { expectSelectionAvailable } from './expectSelectionAvailable'
 import { findEarlierAttempt } from './findEarlierAttempt'
+import { folderExists } from './folderExists'
 import { gitStatusShape } from './gitStatus'
 import { waitForStops } from './pendingStops'
 import { createUserMessage, type SendMessageParams } from './sendMessage'
@@ -153,7 +155,10 @@ async function prepareWorkspace(
   const { worktreePath, workspaceMode } = chosenNow()
   if (worktreePath?.trim()) {
     const existing = await computer.cwd(project?.id ?? '', worktreePath.trim())
-    return { branch: await currentBranch(computer, existing), worktreePath: existing }
+    const branch = await currentBranch(computer, existing)
+    // Another chat may have used a worktree that was deleted since.
+    if (branch === null && !(await folderExists(computer, existing))) throw new WorktreeGoneError()
+    return { branch, worktreePath: existing }
   }
   if (workspaceMode !== 'worktree' || !project || isChatContainer(project, computer.folders.paths)) {
     return { branch: null, worktreePath: null }

@@ -4,6 +4,7 @@ import { t } from '@/i18n'
 import { type BranchRecord, branchesOf } from '../adapter/branchLists'
 import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
+import { folderExists } from '../adapter/folderExists'
 import { type GitStatus, gitStatusShape } from '../adapter/gitStatus'
 import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
 import { changedFiles } from '../git/changedFiles'
@@ -11,8 +12,7 @@ import { type BranchStatus, fetchBranchCommit, type GitAction, runGitAction } fr
 import { gitFailure } from '../git/gitFailure'
 import { runAfterCommit } from '../git/runAfterCommit'
 import { runOrJoinAction } from '../git/runOrJoinAction'
-import { deliveryStatus, ProjectGoneError, type TarnRpcError, WorktreeGoneError } from '../link/requestErrors'
-import { done } from '../link/validatedRequests'
+import { ProjectGoneError, type TarnRpcError, WorktreeGoneError } from '../link/requestErrors'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import { defaultBranchOf, withStaging, worktreesOf } from '../words/gitAndSearchResults'
 import { GIT_MISSING } from '../words/gitFailureMessages'
@@ -170,13 +170,6 @@ async function missingGitError(
   if (await folderExists(computer, cwd)) return gitError
   return worktreePath ? new WorktreeGoneError() : new ProjectGoneError()
 }
-
-/** Also true if the computer doesn't respond. */
-const folderExists = (computer: ComputerClient, cwd: string): Promise<boolean> =>
-  computer.query('projects.listDirectories', { cwd, depth: 1, includeFiles: true }, done).then(
-    () => true,
-    failure => deliveryStatus(failure) !== 'refused',
-  )
 
 function compareBranches(a: BranchRecord, b: BranchRecord): number {
   return (
