@@ -658,6 +658,18 @@ describe('a new chat', () => {
     )
   })
 
+  test.each([
+    ['has no branch', () => ({ branch: null }), 0],
+    ["isn't a repository", () => Promise.reject(new Error('fatal: not a git repository')), 1],
+  ])('starts in the worktree of another chat even if it %s', async (_, readStatus, folderChecks) => {
+    computer.setLists([shop], [{ ...chat, worktreePath: '/copies/dimmer' }])
+    computer.link.respond('git.status', readStatus)
+    computer.link.respond('projects.listDirectories', () => ({ entries: [] }))
+    await start({ projectId: 'shop', worktreePath: '/copies/dimmer' })
+    expect(computer.commands[0]).toMatchObject({ branch: null, worktreePath: '/copies/dimmer' })
+    expect(computer.link.requestCount('projects.listDirectories')).toBe(folderChecks)
+  })
+
   test('uses the worktree that an earlier attempt created', async () => {
     const existingBranch = { name: 'tarn/01234567', worktreePath: '/left' }
     const thread = { id: '0123456789', projectId: 'shop' }

@@ -155,10 +155,7 @@ async function prepareWorkspace(
   const { worktreePath, workspaceMode } = chosenNow()
   if (worktreePath?.trim()) {
     const existing = await computer.cwd(project?.id ?? '', worktreePath.trim())
-    const branch = await currentBranch(computer, existing)
-    // Another chat may have used a worktree that was deleted since.
-    if (branch === null && !(await folderExists(computer, existing))) throw new WorktreeGoneError()
-    return { branch, worktreePath: existing }
+    return { branch: await currentBranch(computer, existing), worktreePath: existing }
   }
   if (workspaceMode !== 'worktree' || !project || isChatContainer(project, computer.folders.paths)) {
     return { branch: null, worktreePath: null }
@@ -198,10 +195,18 @@ async function waitForCheckout(computer: ComputerClient, cwd: string): Promise<v
   }
 }
 
-/** Returns null if the branch can't be read. The chat then uses whatever branch is checked out. */
-async function currentBranch(computer: ComputerClient, cwd: string): Promise<string | null> {
-  const status = await computer.query('git.status', { cwd }, gitStatusShape).catch(() => null)
-  return status?.branch || null
+/**
+ * Returns null if the branch can't be read. The chat then uses whatever branch is checked out. Throws if the worktree
+ * was deleted, because `computer.cwd` accepts the worktree of any other chat without a check.
+ */
+async function currentBranch(computer: ComputerClient, worktreePath: string): Promise<string | null> {
+  try {
+    return (await computer.query('git.status', { cwd: worktreePath }, gitStatusShape)).branch || null
+  } catch (failure) {
+    if (deliveryStatus(failure) === 'refused' && !(await folderExists(computer, worktreePath)))
+      throw new WorktreeGoneError()
+    return null
+  }
 }
 
 const MAX_TITLE_LENGTH = 60
