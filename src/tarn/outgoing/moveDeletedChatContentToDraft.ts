@@ -53,9 +53,11 @@ export function moveDeletedChatContentToDraft(
       const now = outgoingParts.clock.now()
       if (listedIds.has(chatId) || now - checkedAt < UNLISTED_RECHECK_MS) continue
       const owner = currentPairingScope()
+      // Add the chat before the request, so that the request isn't repeated if the lists change in the meantime.
+      unlistedChats.set(chatId, now)
       // If the computer can't say whether the chat exists, leave its content where it is.
       const exists = await messageSender.hasConversation(chatId).catch(() => null)
-      if (exists) unlistedChats.set(chatId, now)
+      if (!exists) unlistedChats.delete(chatId)
       if (exists !== false || currentPairingScope() !== owner) continue
       // The user may have started to delete the chat while the phone waited for the response.
       if (outgoingParts.chatsBeingDeleted.has(chatId)) continue

@@ -392,6 +392,20 @@ test('the draft of a group chat returns some minutes after the group was deleted
   expect([draft(null), draft('room:1')]).toEqual(['to all', ''])
 })
 
+test("while the phone checks whether a chat exists, changes of the lists don't repeat the request", async () => {
+  phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'archived'), 'half a word')
+  const checkedIds: string[] = []
+  phone.hasConversation = id => {
+    checkedIds.push(id)
+    return new Promise(() => {})
+  }
+  for (const id of ['one', 'two', 'three']) {
+    phone.chats = [{ id }]
+    await phone.goOnline(true)
+  }
+  expect(checkedIds).toEqual(['archived'])
+})
+
 test('a message whose file is missing returns to its draft instead of being sent without the file', async () => {
   phone.online = false
   await send('look', { attachments: [sampleAttachment('photo'), sampleAttachment('log')] })

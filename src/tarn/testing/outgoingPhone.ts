@@ -45,6 +45,8 @@ export class OutgoingPhone {
   /** The chats that the computer lists. `deletedIds` has the ids of chats that were deleted there. */
   chats: { id: string }[] | null = null
   readonly deletedIds = new Set<string>()
+  /** Whether the computer has the chat. */
+  hasConversation = async (id: string) => !this.deletedIds.has(id)
   /** Settings of the chats that the computer has listed. */
   readonly listedSettings = new Map<string, NewChatProjectAndSettings>()
   defaultAccess: ChosenAccess = {}
@@ -129,7 +131,7 @@ export class OutgoingPhone {
     isOnComputer: ({ id }) => this.hasReached(id),
     chats: () => this.chats,
     lastListedSettings: id => this.listedSettings.get(id),
-    hasConversation: async id => !this.deletedIds.has(id),
+    hasConversation: id => this.hasConversation(id),
     onRefused: failure => void this.refusals.push(String(failure)),
   }
 }
