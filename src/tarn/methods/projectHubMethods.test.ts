@@ -57,6 +57,19 @@ test('a hub is created as requested, and can be archived and deleted', async () 
   expect(await listHubNames(true)).toEqual([])
 })
 
+test('deleting a hub succeeds if it was already deleted at the computer', async () => {
+  const confirmName = 'Slipway'
+  const hubId = await createHub(confirmName)
+  const deletion = { hubId, confirmName, seen: {} }
+  await expect(callMethod('projectHubs.delete', { ...deletion, confirmName: 'Other' })).rejects.toThrow()
+  await desktop.request('projectAgent.delete', {
+    projectId: hubId,
+    confirmName,
+    requestId: 'at the computer',
+  })
+  await callMethod('projectHubs.delete', deletion)
+})
+
 test('changing one setting keeps the others, and a failed rename can be repeated', async () => {
   const hubId = await createHub('Quay')
   await callMethod('projectHubs.configure', {

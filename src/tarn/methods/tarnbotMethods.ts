@@ -13,6 +13,7 @@ import type { Tarnbot, TarnbotSettingsChanges, WithLastMessageTime } from '../ad
 import { withTimeout } from '../clock'
 import {
   ActionNotPerformedError,
+  deliveryStatus,
   PartialFailureError,
   TarnbotGoneError,
   TarnRpcError,
@@ -433,16 +434,22 @@ export async function deleteAgent(
   seen: WithLastMessageTime,
   requestId: string,
 ): Promise<EmptyResponse> {
-  await computer.sendIfUnchanged(
-    'projectAgent.delete',
-    { requestId, projectId, confirmName },
-    done,
-    async options => doneIf(!(await fetchAgentSummary(computer, projectId, options))),
-    async options => {
-      const threadId = (await fetchAgentSummary(computer, projectId, options))?.coordinatorThreadId
-      if (threadId) await expectNoNewMessagesIn(computer, threadId, seen, options)
-    },
-  )
+  await computer
+    .sendIfUnchanged(
+      'projectAgent.delete',
+      { requestId, projectId, confirmName },
+      done,
+      async options => doneIf(!(await fetchAgentSummary(computer, projectId, options))),
+      async options => {
+        const threadId = (await fetchAgentSummary(computer, projectId, options))?.coordinatorThreadId
+        if (threadId) await expectNoNewMessagesIn(computer, threadId, seen, options)
+      },
+    )
+    .catch(async failure => {
+      // The agent may have already been deleted, for example at the computer.
+      if (deliveryStatus(failure) !== 'refused' || (await fetchAgentSummary(computer, projectId)))
+        throw failure
+    })
   stateOf(computer).agents.invalidateCache(projectId)
   return {}
 }
