@@ -462,6 +462,21 @@ describe('an open thread', () => {
     expect(threads.cached('thread')?.archivedAt).toBe(archivedAt)
   })
 
+  test('still loads and continues if it is missing in the lists for a moment', async () => {
+    link.respond(READ, () => snapshotOf(detail({ messages: [sampleMessage({ text: 'Hel' })] }), 4))
+    const listed = new Map([['thread', sampleThread()]])
+    const opened = threads.thread('thread')
+    threads.applyThreadSummaries(new Map(), listed)
+    expect((await opened)?.messages).toHaveLength(1)
+    threads.watch('thread', listener)
+    threads.applyThreadSummaries(listed, new Map())
+    expect(threads.hasDisappeared('thread')).toBe(false)
+    pushSnapshot(detail({ messages: [sampleMessage({ text: 'Hel' })] }), 4)
+    threads.applyThreadSummaries(new Map(), listed)
+    push(textChunk('lo', 5))
+    expect(text()).toBe('Hello')
+  })
+
   test('closes a minute after it was read if nobody watches it', async () => {
     const threadPromise = threads.thread('thread')
     pushSnapshot(detail())
