@@ -39,6 +39,20 @@ afterEach(async () => {
   clearDialogs()
 })
 
+const RESTRICTIONS = { runtimeMode: 'supervised', interactionMode: 'plan' } as const
+const restrict = async (id: string) => {
+  const restricting = workspace().configureSession(id, RESTRICTIONS)
+  await clock.advance(5000)
+  await restricting
+}
+const expectRestrictedNewChat = (projectId: string) => {
+  const key = draftKey(computerFingerprintOfScope(currentPairingScope()))
+  const { drafts } = phone.outgoing
+  expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toMatchObject({ projectId, plan: true })
+  const { [projectId]: settings } = JSON.parse(drafts.readSerializedDraftOptions(key, '.next'))
+  expect(settings).toMatchObject({ runtimeMode: 'supervised' })
+}
+
 /** Runs `work` while the phone is offline, then `atTheComputer` before the phone has reconnected. */
 async function whileOffline(work: () => Promise<unknown>, atTheComputer = async () => {}): Promise<void> {
   await desktop.goOffline()
@@ -362,10 +376,8 @@ test('a message written offline moves to the new-chat draft if its chat was arch
 test('a draft keeps the restrictions that were chosen offline for its chat when the chat is deleted', async () => {
   const { drafts } = phone.outgoing
   const fingerprint = computerFingerprintOfScope(currentPairingScope())
-  const key = draftKey(fingerprint)
-  const restrictions = { runtimeMode: 'supervised', interactionMode: 'plan' } as const
   const restrictAndWrite = async () => {
-    const restricting = workspace().configureSession(chat, restrictions)
+    const restricting = workspace().configureSession(chat, RESTRICTIONS)
     const failing = expect(restricting).rejects.toThrow('already use the new setting')
     await clock.advance(60_000)
     await failing
@@ -377,9 +389,7 @@ test('a draft keeps the restrictions that were chosen offline for its chat when 
   const { projectId } = rowOf(chat)
   await whileOffline(restrictAndWrite, () => removeAtComputer('thread.delete'))
   expect(draft()).toBe('Not yet')
-  expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toMatchObject({ projectId, plan: true })
-  const { [projectId]: settings } = JSON.parse(drafts.readSerializedDraftOptions(key, '.next'))
-  expect(settings).toMatchObject({ runtimeMode: 'supervised' })
+  expectRestrictedNewChat(projectId)
 })
 
 test('the dialog names a group chat that was deleted at the computer while the phone was offline', async () => {
@@ -561,9 +571,28 @@ test('the draft for a hub moves to the new-chat draft when the hub is deleted', 
   await say('hello')
   await clock.advance(60_000)
   expect(draft(id)).toBe('Mind the pier')
+  await restrict(id)
   await desktop.request('projectAgent.delete', { projectId: hubId, confirmName: name, requestId: 'deleted' })
   await clock.advance(60_000)
   expect([draft(id), draft()]).toEqual(['', 'Mind the pier'])
+  expectRestrictedNewChat(hubId)
+})
+
+test('the draft for an archived chat keeps its project, plan mode and access when the chat is deleted', async () => {
+  const { projectId } = rowOf(chat)
+  await restrict(chat)
+  const key = draftKey(computerFingerprintOfScope(currentPairingScope()), chat)
+  phone.outgoing.drafts.writeDraft(key, 'Not yet')
+  await removeAtComputer('thread.archive')
+  await clock.advance(1000)
+  phone.restart()
+  await clock.advance(60_000)
+  await whileOffline(
+    () => clock.advance(1000),
+    () => removeAtComputer('thread.delete'),
+  )
+  expect(draft()).toBe('Not yet')
+  expectRestrictedNewChat(projectId)
 })
 
 test('a chat that is deleted while its worktree is being created is gone once the worktree is ready', async () => {

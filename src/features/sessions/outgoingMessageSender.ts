@@ -46,12 +46,15 @@ export function createOutgoingMessageSender(
   let listedChats: { lists: readonly unknown[]; chats: { id: string }[] } | null = null
   /** Names of chats by id, for dialogs about messages that couldn't be sent. Includes deleted chats. */
   const chatNames = new Map<string, string>()
-  /** Includes deleted chats, because their access and plan mode still apply to their unsent text. */
+  /**
+   * Rows of the phone's lists, which may come from before the app started. A chat that was deleted while the app was
+   * closed is only in this map.
+   */
   const lastListedSessions = new Map<string, SessionSummary>()
   const updateListedChats = () => {
-    const { sessions, tarnbots, hubChats = [] } = connection.value().catalog
+    const { sessions, open, tarnbots, hubChats = [] } = connection.value().catalog
     for (const { id, name, own } of hubChats) if (own) chatNames.set(id, name)
-    for (const session of sessions) {
+    for (const session of open ? [open, ...sessions] : sessions) {
       chatNames.set(session.id, session.title)
       lastListedSessions.set(session.id, session)
     }
@@ -143,11 +146,13 @@ export function createOutgoingMessageSender(
       return listedChats.chats
     },
     lastListedSettings(chatId) {
+      const runSettings = services.runSettings()
+      const reported = runSettings?.lastReportedSettings(chatId)
       const session = lastListedSessions.get(chatId)
-      if (!session) return undefined
+      if (reported || !session) return reported
       const { projectId, runtimeMode, plansFirst } = {
         ...session,
-        ...services.pendingAccessRestrictions(chatId),
+        ...runSettings?.pendingAccessRestrictions(chatId),
       }
       return { projectId, choice: { runtimeMode, ...(plansFirst && { interactionMode: 'plan' }) } }
     },

@@ -23,6 +23,8 @@ const SETTING_COMMANDS: ReadonlySet<ComputerCommandName> = new Set([
   'session.archive',
 ])
 
+type ChatRunSettingsReader = Pick<ChatRunSettingsStore, 'lastReportedSettings' | 'pendingAccessRestrictions'>
+
 export interface WorkspaceDependencies {
   readonly clock: Clock
   readonly app: AppLifecycle
@@ -31,7 +33,7 @@ export interface WorkspaceDependencies {
   readonly outgoing: OutgoingMessageManager
   newId(): string
   openWatch(pairing: Pairing, conversationId: string, turnRange: TurnRange): Promise<Watch>
-  runSettingsOf(pairing: Pairing): Pick<ChatRunSettingsStore, 'pendingAccessRestrictions'>
+  runSettingsOf(pairing: Pairing): ChatRunSettingsReader
 }
 
 export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clock' | 'app' | 'outgoing'> {
@@ -121,12 +123,10 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
     return this.dependencies.openWatch(pairing, conversationId, turnRange)
   }
 
-  /** Less access and plan mode that the user has chosen for a chat, and that the computer hasn't reported so far. */
-  pendingAccessRestrictions(
-    conversationId: string,
-  ): ReturnType<ChatRunSettingsStore['pendingAccessRestrictions']> {
+  /** The settings of the paired computer's chats. Null if the phone isn't paired. */
+  runSettings(): ChatRunSettingsReader | null {
     const { pairing } = this.connection.value()
-    return pairing ? this.dependencies.runSettingsOf(pairing).pendingAccessRestrictions(conversationId) : {}
+    return pairing && this.dependencies.runSettingsOf(pairing)
   }
 
   /** Runs a function after a delay, unless the workspace is closed first. */

@@ -12,6 +12,7 @@ import type { EmptyResponse } from '../link/validatedRequests'
 import { ListenerSet } from '../listeners'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { modelSettingsFromOptions } from '../models/modelSelectionResolver'
+import type { NewChatProjectAndSettings } from '../models/newChatSettings'
 import { type OptimisticUpdate, OptimisticUpdates } from '../optimisticUpdates'
 import { type ComputerStore, UNCONFIRMED_CHOICES } from '../perComputerStorage'
 import { entries, oneOf, optional, record, type ShapeValue } from '../shapes/shapes'
@@ -164,6 +165,19 @@ export class ChatRunSettingsStore {
     }
     this.shownSettings.set(conversationId, { runSettings, displayName, settings })
     return settings
+  }
+
+  /** Project, access and plan mode of a chat, even if it was deleted since the app started. */
+  lastReportedSettings(conversationId: string): NewChatProjectAndSettings | undefined {
+    const threadId = this.threadIds.get(conversationId) ?? conversationId
+    const thread = this.computer.live.lastThreadVersion(threadId)
+    if (!thread) return undefined
+    const { runtimeMode, interactionMode } = this.effectiveSettings(thread)
+    const choice = {
+      runtimeMode: runtimeModeOf(runtimeMode),
+      ...(interactionMode === 'plan' && { interactionMode }),
+    }
+    return { projectId: thread.projectId, choice }
   }
 
   /** Returns the stored restrictions (less access, plan mode) of a chat that the computer hasn't reported so far. */

@@ -45,6 +45,8 @@ const MAX_PIN_ATTEMPTS = 10
 export class TarnLive {
   /** The desktop's shell: all projects, a summary of every thread, and the order of the sidebar. */
   private shell = NO_PROJECTS_AND_THREADS
+  /** The last summary of each thread that was deleted since the app started. */
+  private readonly deletedThreads = new Map<string, Thread>()
   private readonly shellListeners = new ListenerSet()
   private readonly threadListeners = new Set<(thread: Thread) => void>()
   private readonly shellWaits: WaitQueue
@@ -147,8 +149,10 @@ export class TarnLive {
     for (const { thread } of events) if (thread) this.notifyThreadListeners(thread)
     const { threads } = this.shell
     if (this.shell.sidebarOrder !== before.sidebarOrder) this.orderGuard.ignorePendingResponses()
-    if (threads !== before.threads)
+    if (threads !== before.threads) {
+      for (const [id, thread] of before.threads) if (!threads.has(id)) this.deletedThreads.set(id, thread)
       this.openThreads.applyThreadSummaries(threads, before.ready ? before.threads : null)
+    }
     const hasSnapshot = events.some(isSnapshotEvent)
     if (hasSnapshot) {
       this.sync.markSynced(PROJECTS_AND_THREADS_TOPIC)
@@ -321,6 +325,11 @@ export class TarnLive {
     const syncedThread =
       this.threadSummaryIfSynced(threadId) ?? (this.sync.isSynced(threadId) ? fullThread : undefined)
     return syncedThread ?? this.threads.get(threadId) ?? fullThread
+  }
+
+  /** Like `newestThreadVersion`, but also returns a thread that was deleted since the app started. */
+  lastThreadVersion(threadId: string): Thread | undefined {
+    return this.newestThreadVersion(threadId) ?? this.deletedThreads.get(threadId)
   }
 
   /** Resolves with the complete thread, or with null if the computer has no such thread. */
