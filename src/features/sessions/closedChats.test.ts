@@ -27,17 +27,19 @@ const rowOf = (chat: string) => workspace().sessions.find(({ id }) => id === cha
 const removeAtComputer = async (type: 'thread.archive' | 'thread.delete') =>
   void desktop.request('orchestration.dispatchCommand', { type, threadId: chat, commandId: type })
 
-beforeEach(async () => {
-  const storm = await startStorm()
+const start = async (options = {}) => {
+  const storm = await startStorm(options)
   ;({ desktop, clock } = storm)
   phone = await storm.pairedPhone()
   chat = workspace().sessions.find(({ busy }) => !busy)?.id ?? ''
-}, 60_000)
-afterEach(async () => {
+}
+const close = async () => {
   phone.close()
   await desktop.close()
   clearDialogs()
-})
+}
+beforeEach(() => start(), 60_000)
+afterEach(close)
 
 const RESTRICTIONS = { runtimeMode: 'supervised', interactionMode: 'plan' } as const
 const restrict = async (id: string) => {
@@ -317,6 +319,36 @@ test('a message to a group chat that is cancelled in transit returns to the draf
   }
   expect(getActiveDialog()?.message).toContain('your computer had already received it')
 })
+
+test.each([
+  ['in the chat, after a restart', false, false],
+  ['in the chat, which the computer reports late', true, false],
+  ['for the same text, which the user sends again', false, true],
+])(
+  'a new chat whose first message arrived before it was cancelled gets the access and plan mode chosen since: %s',
+  async (_, plain, isSentAgain) => {
+    if (plain) await close().then(() => start({ plain }))
+    const startWith = (choice: object) => ({ start: { projectId: null, choice } })
+    chat = randomUUID()
+    phone.network.goOfflineAtRequest('thread.turn.start', true)
+    void say('begin', startWith({ runtimeMode: 'full-access' }))
+    await clock.advance(100)
+    if (!plain) phone.killAndRelaunch()
+    await clock.advance(60_000)
+    const { outbox } = phone.outgoing
+    if (!isSentAgain) await workspace().configureSession(chat, RESTRICTIONS)
+    outbox.cancelOutgoing(outbox.messages.ofChat(chat)[0]!.id)
+    if (isSentAgain) void say('begin', { conversationId: 'again', ...startWith(RESTRICTIONS) })
+    phone.network.goOnline()
+    await clock.advance(60_000)
+    expect([await countOf('begin'), outbox.messages.all()]).toEqual([1, []])
+    expect(getActiveDialog()?.message).toContain('your computer had already received it')
+    expect(await desktop.thread(chat)).toMatchObject({
+      runtimeMode: 'approval-required',
+      interactionMode: 'plan',
+    })
+  },
+)
 
 test('messages written to a paused or archived agent are sent', async () => {
   const season = await coordinatorOf('hub-season')

@@ -156,6 +156,13 @@ export function createOutgoingMessageSender(
       }
       return { projectId, choice: { runtimeMode, ...(plansFirst && { interactionMode: 'plan' }) } }
     },
+    restrictChat(chatId, settings) {
+      // If the computer can't be reached, the restrictions are stored and sent again later.
+      services
+        .runSettings()
+        ?.restrict(chatId, settings)
+        .catch(() => {})
+    },
     async hasConversation(conversationId) {
       const roomId = roomIdFromConversationId(conversationId)
       try {

@@ -23,7 +23,10 @@ const SETTING_COMMANDS: ReadonlySet<ComputerCommandName> = new Set([
   'session.archive',
 ])
 
-type ChatRunSettingsReader = Pick<ChatRunSettingsStore, 'lastReportedSettings' | 'pendingAccessRestrictions'>
+type ChatRunSettingsReader = Pick<
+  ChatRunSettingsStore,
+  'lastReportedSettings' | 'pendingAccessRestrictions' | 'restrict'
+>
 
 export interface WorkspaceDependencies {
   readonly clock: Clock

@@ -44,6 +44,7 @@ test.each([
       chats: () => null,
       hasConversation: async () => true,
       lastListedSettings: () => undefined,
+      restrictChat: () => {},
       onRefused: () => {},
     }
     const stop = outgoingMessageManager.startSending(messageSender)

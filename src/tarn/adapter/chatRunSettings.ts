@@ -5,14 +5,20 @@
 // message carries them. If it is unknown whether the computer's value is newer, the restriction counts.
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
-import { harnessOf, permissionModeRank, type RuntimePermissionMode, runtimeModeOf } from '../agentProviders'
+import {
+  harnessOf,
+  permissionModeRank,
+  type RuntimePermissionMode,
+  runtimeModeOf,
+  tarnRuntimeMode,
+} from '../agentProviders'
 import type { Stop } from '../clock'
 import { deliveryStatus } from '../link/requestErrors'
 import type { EmptyResponse } from '../link/validatedRequests'
 import { ListenerSet } from '../listeners'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { modelSettingsFromOptions } from '../models/modelSelectionResolver'
-import type { NewChatProjectAndSettings } from '../models/newChatSettings'
+import type { NewChatProjectAndSettings, NewChatSettings } from '../models/newChatSettings'
 import { type OptimisticUpdate, OptimisticUpdates } from '../optimisticUpdates'
 import { type ComputerStore, UNCONFIRMED_CHOICES } from '../perComputerStorage'
 import { entries, oneOf, optional, record, type ShapeValue } from '../shapes/shapes'
@@ -262,6 +268,19 @@ export class ChatRunSettingsStore {
         return {}
       }
     })
+  }
+
+  /** Applies the access and plan mode in `settings`, but only where they are stricter than the chat's own. */
+  restrict(threadId: string, settings: NewChatSettings): Promise<EmptyResponse> {
+    const chat = this.computer.live.newestThreadVersion(threadId)
+    const current = chat ? this.effectiveSettings(chat) : this.accessRestrictionsOf(threadId)
+    const { runtimeMode = 'full-access', interactionMode } = current
+    const allowedMode = stricterMode(runtimeMode, tarnRuntimeMode(settings.runtimeMode))
+    const restrictions: Partial<AgentRunSettings> = {
+      ...(allowedMode !== runtimeMode && { runtimeMode: allowedMode }),
+      ...(settings.interactionMode === 'plan' && interactionMode !== 'plan' && { interactionMode: 'plan' }),
+    }
+    return this.applyChanges(threadId, createRunSettingChangeRequests(this.computer, threadId, restrictions))
   }
 
   private sendAfterPendingChanges(

@@ -1,7 +1,7 @@
 // Delivers messages and files to the paired computer. The workspace provides a message sender while it is open.
 import type { Stop } from '../clock'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
-import type { NewChatProjectAndSettings } from '../models/newChatSettings'
+import type { NewChatProjectAndSettings, NewChatSettings } from '../models/newChatSettings'
 import type { OutgoingMessage } from './outgoingMessage'
 import type { AttachmentUploader } from './uploads'
 
@@ -34,6 +34,8 @@ export interface OutgoingMessageSender {
    * restrictions that were chosen on this phone, and that the computer hasn't reported so far.
    */
   lastListedSettings(chatId: string): NewChatProjectAndSettings | undefined
+  /** Applies the access and plan mode in `settings` to a chat, but only where they are stricter than its own. */
+  restrictChat(chatId: string, settings: NewChatSettings): void
   /**
    * Tells the user about a failure in the background, because the user may be in another chat. The message is already
    * back in its draft.

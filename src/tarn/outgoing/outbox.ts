@@ -562,6 +562,9 @@ export class Outbox {
     this.retryScheduler.reset(id)
     if (isOnComputer) {
       const duplicate = this.messages.ofCurrentPairing().find(each => isSameContent(each, message))
+      // The user may have restricted the new chat after its first message was sent, or when sending the text again.
+      for (const each of [message, duplicate])
+        if (each?.start) messageSender.restrictChat(conversationId, each.start.choice)
       if (duplicate) this.removeDeliveredMessage(duplicate)
       const key = draftKey(computerFingerprintOfScope(owner), start ? null : conversationId)
       const wasInDraft = this.dependencies.drafts.removeSent(key, text, attachments)
