@@ -40,6 +40,32 @@ test('access that was being revoked when the app ended is revoked after the rest
   expect(requests).toEqual([ASKS])
 })
 
+test('if access is reduced twice in a row, the second choice is sent again after a restart', async () => {
+  const responses: (() => void)[] = []
+  const requests: object[] = []
+  const save = (_: unknown, params: object) => {
+    requests.push(params)
+    return new Promise<object>(resolve => responses.push(() => resolve({})))
+  }
+  const start = (storedTexts?: Map<string, string>) =>
+    new ScriptedComputer([{ methods: { 'automations.save': save } }], storedTexts)
+  const first = start()
+  void first.adapter.request('automations.save', { id: 'task', runtimeMode: 'auto' })
+  await settle()
+  const second = { id: 'task', runtimeMode: 'approval-required' }
+  void first.adapter.request('automations.save', second)
+  await settle()
+  responses[0]?.()
+  await settle()
+  requests.length = 0
+  first.setLists([])
+  await settle()
+  expect(requests).toEqual([])
+  start(first.storedTexts).setLists([])
+  await settle()
+  expect(requests).toEqual([second])
+})
+
 test.each([
   ['full-access', 1],
   ['approval-required', 0],

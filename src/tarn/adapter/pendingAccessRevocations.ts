@@ -20,7 +20,8 @@ const OWNER_PARAMS = new Map([
 const storedRevocationsShape = entries(record({ word: text, params: entries(text) }))
 
 export class PendingAccessRevocations {
-  private readonly runningKeys = new Set<string>()
+  /** The parameters of the newest request for each task or hub that the computer hasn't responded to. */
+  private readonly runningRequests = new Map<string, object>()
   private isUninterrupted = () => false
   private readonly store: Pick<ComputerStore, 'read' | 'write'>
   private readonly live: TarnLive
@@ -51,12 +52,15 @@ export class PendingAccessRevocations {
       ...this.readStoredRevocations(),
       [key]: { word: method, params: { [field]: ownerId, runtimeMode } },
     })
-    this.runningKeys.add(key)
+    this.runningRequests.set(key, params)
     try {
       return await this.send(method, params)
     } finally {
-      this.runningKeys.delete(key)
-      this.deleteStoredRevocation(key)
+      // A newer request is stored under the same key.
+      if (this.runningRequests.get(key) === params) {
+        this.runningRequests.delete(key)
+        this.deleteStoredRevocation(key)
+      }
     }
   }
 
@@ -64,10 +68,10 @@ export class PendingAccessRevocations {
     if (!this.live.hasSyncedLists || this.isUninterrupted()) return
     this.isUninterrupted = this.live.sync.createConnectionContinuityCheck()
     for (const [key, { word, params }] of Object.entries(this.readStoredRevocations())) {
-      if (this.runningKeys.has(key)) continue
+      if (this.runningRequests.has(key)) continue
       const deleteUnlessRunning = () => {
         // The user may have made a new choice in the meantime, which is stored under the same key.
-        if (!this.runningKeys.has(key)) this.deleteStoredRevocation(key)
+        if (!this.runningRequests.has(key)) this.deleteStoredRevocation(key)
       }
       this.revoke(key, word, params).then(deleteUnlessRunning, failure => {
         if (deliveryStatus(failure) === 'refused') deleteUnlessRunning()
@@ -88,7 +92,7 @@ export class PendingAccessRevocations {
     if (params.runtimeMode !== STRICTEST_ACCESS) {
       const { tasks } = await this.live.tasks.fetchState()
       // Stop if the user has made a new choice while the tasks were being read.
-      if (this.runningKeys.has(key) || !(key in this.readStoredRevocations())) return
+      if (this.runningRequests.has(key) || !(key in this.readStoredRevocations())) return
       if (tasks.find(({ id }) => id === params.id)?.runtimeMode !== FULL_ACCESS) return
     }
     return this.send(method, params)
