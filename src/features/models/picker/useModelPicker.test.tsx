@@ -130,7 +130,7 @@ test('a running chat keeps its account: selecting another one opens a new chat a
   await show('chat')
   expect(latest.picker).toMatchObject({ accountId: 'home', access: 'auto' })
   act(() => latest.actions.chooseModel(model('haiku')))
-  const sessions = [{ ...chat, model: 'haiku' }]
+  const sessions = [{ ...chat, model: 'haiku', worktreePath: '/copies/lamp' }]
   workspace = { ...workspace, sessions } as unknown as PairedWorkspace
   await show('chat')
   const selected = act(async () => latest.picker.selectAccount('work'))
@@ -154,7 +154,7 @@ test('a running chat keeps its account: selecting another one opens a new chat a
   ])
   expect(latest.next).toEqual({ model: 'haiku', access: 'auto', accounts: { claude: 'work' } })
   expect(latest.defaults).toMatchObject({ harness: null, models: {} })
-  expect(dismissTo).toHaveBeenCalledWith({ pathname: '/', params: { projectId: 'p' } })
+  expect(dismissTo).toHaveBeenCalledWith({ pathname: '/', params: { projectId: 'p', copy: '/copies/lamp' } })
 })
 
 test.each([

@@ -6,7 +6,7 @@ import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatProject'
 import { accessModes } from '@/features/sessions/choice/agentAccessModes'
 import { type SessionSettingsAndActions, useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
-import { isTarnbotConversation, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
+import { isTarnbotConversation, useChatSummary, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { openNewChat } from '@/features/shell/chatNavigation'
 import { t as translateNow, useT } from '@/i18n'
 import type { RuntimePermissionMode } from '@/tarn/agentProviders'
@@ -71,6 +71,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const catalogScopeId = project?.id ?? sessionId
   const { catalog, error, refresh } = useModelCatalog(catalogScopeId, sessionId)
   const chatSettings = useSessionChoice(project, sessionId)
+  const worktreePath = useChatSummary(sessionId)?.worktreePath
   const computerId = useComputerId()
 
   const pickerData = {
@@ -166,7 +167,8 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       if (sessionId === undefined) return
       outgoingMessageManager.moveQuoteAndDraftToNewChatDraft(computerId ?? null, sessionId)
       // Always pass the project, because the draft on the home screen may belong to another project.
-      openNewChat({ projectId: project.container ? NO_PROJECT_ID : project.id })
+      if (project.container) openNewChat({ projectId: NO_PROJECT_ID })
+      else openNewChat({ projectId: project.id, ...(worktreePath && { copy: worktreePath }) })
     },
     resolvedProjectId: project?.id,
   }
