@@ -150,7 +150,9 @@ export class TarnLive {
     const { threads } = this.shell
     if (this.shell.sidebarOrder !== before.sidebarOrder) this.orderGuard.ignorePendingResponses()
     if (threads !== before.threads) {
-      for (const [id, thread] of before.threads) if (!threads.has(id)) this.deletedThreads.set(id, thread)
+      // An event with a thread only adds or changes it. With many threads, looking for deleted ones takes a while.
+      if (events.some(({ thread }) => !thread))
+        for (const [id, thread] of before.threads) if (!threads.has(id)) this.deletedThreads.set(id, thread)
       this.openThreads.applyThreadSummaries(threads, before.ready ? before.threads : null)
     }
     const hasSnapshot = events.some(isSnapshotEvent)
