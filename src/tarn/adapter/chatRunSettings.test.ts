@@ -418,3 +418,22 @@ test("for a chat that the computer hasn't reported yet, the phone knows only its
   await configure({ ...FULL_ACCESS, interactionMode: 'default' })
   expect(runSettings.pendingAccessRestrictions('another')).toEqual({})
 })
+
+test.each([
+  ['full-access', 'listed', 1],
+  ['approval-required', 'listed', 0],
+  ['full-access', 'not listed yet', 1],
+  ['approval-required', 'not listed yet', 0],
+])(
+  'restricting a chat with %s to "auto" never gives its agent more access (%s)',
+  async (runtimeMode, state, count) => {
+    chat = { ...chat, runtimeMode }
+    computer.setLists([project], state === 'listed' ? [chat] : [])
+    const restricting = computer.adapter.runSettings.restrict('chat', { runtimeMode: 'auto' })
+    await settle()
+    computer.setThread({ ...chat, activities: [], messages: [] })
+    await restricting
+    const command = { type: 'thread.runtime-mode.set', threadId: 'chat', runtimeMode: 'auto' }
+    expect(computer.commands).toEqual(Array(count).fill(command))
+  },
+)

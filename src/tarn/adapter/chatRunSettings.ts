@@ -271,14 +271,19 @@ export class ChatRunSettingsStore {
   }
 
   /** Applies the access and plan mode in `settings`, but only where they are stricter than the chat's own. */
-  restrict(threadId: string, settings: NewChatSettings): Promise<EmptyResponse> {
-    const chat = this.computer.live.newestThreadVersion(threadId)
-    const current = chat ? this.effectiveSettings(chat) : this.accessRestrictionsOf(threadId)
-    const { runtimeMode = 'full-access', interactionMode } = current
-    const allowedMode = stricterMode(runtimeMode, tarnRuntimeMode(settings.runtimeMode))
+  async restrict(
+    threadId: string,
+    { runtimeMode, interactionMode }: NewChatSettings,
+  ): Promise<EmptyResponse> {
+    const { live } = this.computer
+    // The lists may not contain a new chat yet. Without its settings, "auto" could give the agent more access.
+    const chat = live.newestThreadVersion(threadId) ?? (await live.getSyncedThread(threadId))
+    if (!chat) return {}
+    const current = this.effectiveSettings(chat)
+    const allowedMode = stricterMode(current.runtimeMode, runtimeMode && tarnRuntimeMode(runtimeMode))
     const restrictions: Partial<AgentRunSettings> = {
-      ...(allowedMode !== runtimeMode && { runtimeMode: allowedMode }),
-      ...(settings.interactionMode === 'plan' && interactionMode !== 'plan' && { interactionMode: 'plan' }),
+      ...(allowedMode !== current.runtimeMode && { runtimeMode: allowedMode }),
+      ...(interactionMode === 'plan' && current.interactionMode !== 'plan' && { interactionMode }),
     }
     return this.applyChanges(threadId, createRunSettingChangeRequests(this.computer, threadId, restrictions))
   }
