@@ -599,6 +599,9 @@ test('the draft for a hub moves to the new-chat draft when the hub is deleted', 
     draftKey(computerFingerprintOfScope(currentPairingScope()), id),
     'Mind the pier',
   )
+  const leave = workspace().watch(id)
+  const rename = { type: 'thread.meta.update', title: 'Coordinator' }
+  void desktop.request('orchestration.dispatchCommand', { ...rename, threadId: id, commandId: 'rename' })
   // This changes the lists, so the phone checks whether the chats of its drafts still exist.
   await say('hello')
   await clock.advance(60_000)
@@ -606,7 +609,9 @@ test('the draft for a hub moves to the new-chat draft when the hub is deleted', 
   await restrict(id)
   await desktop.request('projectAgent.delete', { projectId: hubId, confirmName: name, requestId: 'deleted' })
   await clock.advance(60_000)
+  leave()
   expect([draft(id), draft()]).toEqual(['', 'Mind the pier'])
+  expect(getActiveDialog()?.title).toContain(name)
   expectRestrictedNewChat(hubId)
 })
 

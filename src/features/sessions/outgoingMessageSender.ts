@@ -53,11 +53,12 @@ export function createOutgoingMessageSender(
   const lastListedSessions = new Map<string, SessionSummary>()
   const updateListedChats = () => {
     const { sessions, open, tarnbots, hubChats = [] } = connection.value().catalog
-    for (const { id, name, own } of hubChats) if (own) chatNames.set(id, name)
     for (const session of open ? [open, ...sessions] : sessions) {
       chatNames.set(session.id, session.title)
       lastListedSessions.set(session.id, session)
     }
+    // The title of a coordinator's chat can differ from the name of its hub, which is what the user knows.
+    for (const { id, name, own } of hubChats) if (own) chatNames.set(id, name)
     for (const { id, name } of tarnbots) chatNames.set(tarnbotConversationId(id), name)
   }
   updateListedChats()
