@@ -350,6 +350,21 @@ test.each([
   },
 )
 
+test('a new chat keeps the access that it was given at the computer after its first message was cancelled', async () => {
+  chat = randomUUID()
+  phone.network.goOfflineAtRequest('thread.turn.start', true)
+  void say('begin', { start: { projectId: null, choice: { runtimeMode: 'supervised' } } })
+  await clock.advance(60_000)
+  const { outbox } = phone.outgoing
+  outbox.cancelOutgoing(outbox.messages.ofChat(chat)[0]!.id)
+  const access = { type: 'thread.runtime-mode.set', runtimeMode: 'full-access' }
+  void desktop.request('orchestration.dispatchCommand', { ...access, threadId: chat, commandId: 'access' })
+  phone.network.goOnline()
+  await clock.advance(60_000)
+  expect(getActiveDialog()?.message).toContain('your computer had already received it')
+  expect((await desktop.thread(chat))?.runtimeMode).toBe('full-access')
+})
+
 test('messages written to a paused or archived agent are sent', async () => {
   const season = await coordinatorOf('hub-season')
   for (const [action, projectId, id] of [

@@ -562,9 +562,10 @@ export class Outbox {
     this.retryScheduler.reset(id)
     if (isOnComputer) {
       const duplicate = this.messages.ofCurrentPairing().find(each => isSameContent(each, message))
-      // The user may have restricted the new chat after its first message was sent, or when sending the text again.
-      for (const each of [message, duplicate])
-        if (each?.start) messageSender.restrictChat(conversationId, each.start.choice)
+      // The user may have restricted the new chat after its first message was sent, or when sending the text again. The
+      // settings that the message was sent with don't count, because they may have been changed on the computer since.
+      if (start) messageSender.restrictChat(conversationId, settingsChangedSinceSent(start.choice))
+      if (duplicate?.start) messageSender.restrictChat(conversationId, duplicate.start.choice)
       if (duplicate) this.removeDeliveredMessage(duplicate)
       const key = draftKey(computerFingerprintOfScope(owner), start ? null : conversationId)
       const wasInDraft = this.dependencies.drafts.removeSent(key, text, attachments)
@@ -597,6 +598,11 @@ export class Outbox {
 
 const sendingState = (attachments: readonly Attachment[]) =>
   attachments.every(({ uploaded }) => uploaded) ? 'sending' : 'uploading'
+
+const settingsChangedSinceSent = ({ runtimeMode, accessAt, interactionMode, planAt }: NewChatSettings) => ({
+  ...(accessAt && { runtimeMode }),
+  ...(planAt && { interactionMode }),
+})
 
 const fileIdsOf = ({ attachments = [] }: NewOutgoingMessage) => attachments.map(({ id }) => id).join()
 
