@@ -10,11 +10,13 @@ import type { MediaClient } from './mediaClient'
 import { IMAGE_EDIT_FAILED_TEXT, isMediaRequestOutcomeUnknown, TarnMediaError } from './mediaErrors'
 import { isMediaJobFinished, type MediaJob, mediaJobShape } from './mediaGenerationShapes'
 import { MEDIA_JOBS_PATH, resolveCapableImageModelId } from './mediaHistory'
-import { type MediaRequestOptions, readMediaJson } from './readMediaJson'
+import { MEDIA_REQUEST_TIMEOUT_MS, type MediaRequestOptions, readMediaJson } from './readMediaJson'
 
 const MAX_PROMPT_CHARS = 8000
 export const MEDIA_POLL_MS = 3000
 export const MEDIA_JOB_TIMEOUT_MS = 600_000
+/** How long a job is checked after the phone has slept, even if the time limit has passed in the meantime. */
+const MIN_WAIT_AFTER_SLEEP_MS = 60_000
 /**
  * How long the app tries to start a job. If the computer is away for longer, the user is told and can try again later.
  */
@@ -94,7 +96,8 @@ export interface MediaJobWaitOptions {
 
 /**
  * Resolves when the job has ended, successfully or not. After a lost response, the status is requested again. If the
- * phone slept past the time limit, the status is checked once more before giving up.
+ * phone slept past the time limit, the status is checked for another minute, because the phone may wake up before its
+ * network.
  */
 export async function waitForMediaJob(
   client: MediaClient,
@@ -102,9 +105,10 @@ export async function waitForMediaJob(
   { timeoutMs = MEDIA_JOB_TIMEOUT_MS, pollMs = MEDIA_POLL_MS, signal, onUpdate }: MediaJobWaitOptions = {},
 ): Promise<MediaJob> {
   const { clock } = client.phone
-  const start = clock.now()
+  let deadline = clock.now() + timeoutMs
   let job = started
   while (!isMediaJobFinished(job)) {
+    const checkStartedAt = clock.now()
     await waitMs(clock, pollMs, signal)
     try {
       job = await getMediaJob(client, job.jobId, signal)
@@ -112,7 +116,10 @@ export async function waitForMediaJob(
     } catch (failure) {
       if (!isMediaRequestOutcomeUnknown(failure)) throw failure
     }
-    if (!isMediaJobFinished(job) && clock.now() - start >= timeoutMs)
+    const now = clock.now()
+    const hasSlept = now - checkStartedAt > pollMs + 2 * MEDIA_REQUEST_TIMEOUT_MS
+    if (hasSlept) deadline = Math.max(deadline, now + MIN_WAIT_AFTER_SLEEP_MS)
+    if (!isMediaJobFinished(job) && now >= deadline)
       throw new TarnMediaError(IMAGE_EDIT_FAILED_TEXT, 'observation_timeout')
   }
   return job

@@ -106,7 +106,7 @@ test('after a lost response, an edit is requested again with the same key for ab
   expect(clock.pendingTimers).toBe(0)
 })
 
-test('waits for a job despite lost responses, and checks it once more after the phone has slept', async () => {
+test('waits for a job despite lost responses, and checks it for another minute after the phone has slept', async () => {
   const started = { ...(await fetchJob({ jobId: 'tarn_1' })) }
   const statuses: string[] = []
   responders = [
@@ -121,6 +121,19 @@ test('waits for a job despite lost responses, and checks it once more after the 
   await clock.advance(3000)
   expect((await settled).status).toBe('failed_terminal')
   expect(statuses).toEqual(['running', 'failed_terminal'])
+
+  // The phone wakes up before its network.
+  responders = [loseConnection, loseConnection, respondWith(200, { jobId: 'tarn_1', status: 'completed' })]
+  const finished = waitForMediaJob(client, started)
+  clock.adjust(900_000)
+  await clock.advance(9000)
+  expect((await finished).status).toBe('completed')
+
+  responders = Array(300).fill(loseConnection)
+  const failedAfterSleep = waitForMediaJob(client, started).catch(error => error)
+  clock.adjust(900_000)
+  await clock.advance(63_000)
+  expect((await failedAfterSleep).code).toBe('observation_timeout')
 
   responders = Array(300).fill(loseConnection)
   const timeoutFailure = waitForMediaJob(client, started).catch(error => error)
