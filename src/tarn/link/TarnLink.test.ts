@@ -604,7 +604,7 @@ describe('streams', () => {
     },
   )
 
-  test("a request that the computer doesn't know fails at once, and an unknown stream is never restarted", async () => {
+  test("a request that the computer doesn't know fails at once, and an unknown stream is requested only once over each connection", async () => {
     const { link } = await desktop.openLink()
     const { receivedValues } = follow(link, 'new.stream')
     const call = expect(link.request('new.call')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
@@ -613,10 +613,15 @@ describe('streams', () => {
       desktop.socket.deliver({ _tag: 'Defect', defect: `Unknown request tag: ${tag}` })
     }
     await call
+    link.wake()
+    await desktop.clock.advance(60)
+    expect(desktop.socket.sentFrames('new.stream')).toHaveLength(1)
+    // The computer was updated.
     desktop.socket.drop()
     await desktop.clock.advance(500)
-    expect(desktop.socket.frames).toEqual([])
-    expect(receivedValues).toEqual([])
+    expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual(['new.stream'])
+    desktop.socket.deliverValues('new.stream', ['known now'])
+    expect(receivedValues).toEqual(['known now'])
   })
 })
 

@@ -63,7 +63,7 @@ export class TarnLink implements DesktopRpcLink {
     this.requestLimiter = new RequestLimiter(clock)
     this.pendingRequests = new PendingRequests(
       frame => this.socket.send(frame),
-      tag => this.subscriptions.removeStreamsWithTag(tag),
+      tag => this.subscriptions.pauseUnsupportedStreams(tag),
     )
     this.subscriptions = new StreamSubscriptions(clock, this.pendingRequests)
     this.socket = new ReconnectingSocket(network, credentials, {
@@ -92,7 +92,7 @@ export class TarnLink implements DesktopRpcLink {
       hasStreamsToRestart: () => this.subscriptions.hasStreamsToRestart,
       connected: how => {
         this.connection = { since: network.clock.now() }
-        this.subscriptions.resubscribeAll(how === 'after a gap')
+        this.subscriptions.subscribeAllOverNewConnection(how === 'after a gap')
         this.newConnectionListeners.notify()
         this.connectionWaits.releaseAll()
       },

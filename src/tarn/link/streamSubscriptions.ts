@@ -40,6 +40,8 @@ interface Subscription {
   /** Number of restarts since the last value. */
   restarts: number
   stopRestart: Stop | null
+  /** Whether the computer's version of Tarn doesn't know this stream. It isn't requested again over this connection. */
+  isUnsupported: boolean
   /** Length of the longest message so far, in characters. */
   longestMessageChars: number
 }
@@ -66,6 +68,7 @@ export class StreamSubscriptions {
       suspendedRequestId: null,
       restarts: 0,
       stopRestart: null,
+      isUnsupported: false,
       longestMessageChars: 0,
       callbacks: {
         onValues: values => {
@@ -100,14 +103,23 @@ export class StreamSubscriptions {
   }
 
   /**
-   * Requests all streams that aren't running, for example after a new socket has opened. The newest go first, because
-   * they belong to the current screen, and large ones go last. `shouldResetRestarts` lets streams restart
+   * Called when a new socket is in use. Requests all streams, even those that the computer didn't know before, because
+   * Tarn may have been updated there.
+   */
+  subscribeAllOverNewConnection(shouldResetRestarts: boolean): void {
+    for (const subscription of this.subscriptions) subscription.isUnsupported = false
+    this.resubscribeAll(shouldResetRestarts)
+  }
+
+  /**
+   * Requests all streams that aren't running, for example after the app has returned to the foreground. The newest go
+   * first, because they belong to the current screen, and large ones go last. `shouldResetRestarts` lets streams restart
    * `STREAM_MAX_RETRIES` times again.
    */
   resubscribeAll(shouldResetRestarts: boolean): void {
     for (const subscription of [...this.subscriptions].reverse()) {
       if (shouldResetRestarts) subscription.restarts = 0
-      if (subscription.requestId) continue
+      if (subscription.requestId || subscription.isUnsupported) continue
       if (isLarge(subscription)) this.subscribeAfterDelay(subscription, LARGE_STREAM_DELAY_MS)
       else this.subscribe(subscription)
     }
@@ -175,9 +187,12 @@ export class StreamSubscriptions {
     this.resubscribeAll(false)
   }
 
-  removeStreamsWithTag(tag: string): void {
+  /** Called when the computer doesn't know this tag. */
+  pauseUnsupportedStreams(tag: string): void {
     for (const subscription of this.subscriptions) {
-      if (subscription.request.tag === tag) this.removeSubscription(subscription)
+      if (subscription.request.tag !== tag) continue
+      subscription.isUnsupported = true
+      subscription.stopRestart?.()
     }
   }
 

@@ -100,12 +100,10 @@ test('is not requested again from a computer that does not support it, until the
   })
   await clock.advance(60_000)
   expect(link.requestCount('automation.list')).toBe(1)
-  // The real link has closed the unsupported stream. The computer was updated since.
-  const [closedStream] = link.openStreams(TAG)
+  // The computer was updated.
+  link.respond('automation.list', () => ({ definitions: [task('a')], runs: [] }))
   tasks.scheduleRefreshIfOutdated()
-  expect(link.openStreams(TAG)).toHaveLength(1)
-  expect(link.openStreams(TAG)).not.toContain(closedStream)
-  link.push(TAG, { type: 'snapshot', definitions: [task('a')], runs: [] })
+  await clock.advance(2000)
   expect([tasks.snapshot().error, names()]).toEqual([null, ['a']])
 })
 

@@ -40,8 +40,6 @@ export class LiveState<State, StreamEvent> {
   private readonly listeners = new ListenerSet()
   private stopStream: Stop | null = null
   private stopReadTimer: Stop | null = null
-  /** Whether the computer's version of Tarn didn't know the last request. The link has then closed the stream, too. */
-  private isUnsupported = false
   /**
    * For each read in progress, the events that have arrived since it was requested. They are applied after the
    * response, which may be older. `pendingChanges` contains the same for changes.
@@ -99,19 +97,11 @@ export class LiveState<State, StreamEvent> {
     this.stopReadTimer?.()
   }
 
-  /** Called when the lists arrive over a new connection. Makes sure that missed changes arrive. */
+  /**
+   * Requests the complete state if the stream doesn't begin with a snapshot. Also called when the lists arrive over a
+   * new connection, so that missed changes arrive.
+   */
   scheduleRefreshIfOutdated(): void {
-    if (this.isUnsupported && this.stopStream) {
-      // Tarn may have been updated on the computer, so open the stream again.
-      this.isUnsupported = false
-      this.stopStream()
-      this.stopStream = null
-      this.startStream()
-    } else this.scheduleReadIfOutdated()
-  }
-
-  /** Requests the complete state if the stream doesn't begin with a snapshot. */
-  private scheduleReadIfOutdated(): void {
     if (this.stopStream && !this.sync.isSynced(this.source.stream))
       this.scheduleFullStateRequest(SNAPSHOT_TIMEOUT_MS)
   }
@@ -129,8 +119,7 @@ export class LiveState<State, StreamEvent> {
         ...this.latest,
         error: failure instanceof Error ? failure.message : String(failure),
       })
-      this.isUnsupported = isUnsupportedRequestError(failure)
-      if (this.stopStream && !this.isUnsupported) this.scheduleFullStateRequest(RETRY_MS)
+      if (this.stopStream && !isUnsupportedRequestError(failure)) this.scheduleFullStateRequest(RETRY_MS)
       throw failure
     } finally {
       this.pendingReads.delete(newerEvents)
@@ -188,10 +177,10 @@ export class LiveState<State, StreamEvent> {
       events => this.receiveEvents(events),
       () => {
         this.sync.markStreamEnded(stream)
-        this.scheduleReadIfOutdated()
+        this.scheduleRefreshIfOutdated()
       },
     )
-    this.scheduleReadIfOutdated()
+    this.scheduleRefreshIfOutdated()
   }
 
   private scheduleFullStateRequest(delayMs: number): void {
