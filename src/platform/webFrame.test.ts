@@ -53,6 +53,24 @@ test('a page restarts after the system has ended its process, but not endlessly'
   expect(phone.begun).toBeLessThan(10)
 })
 
+test.each([
+  [served.uri, 404, undefined, false],
+  [served.uri, 502, undefined, true],
+  [served.uri, 404, 400, true],
+  [`${served.uri}missing.html`, 404, 400, false],
+  [`${served.uri}missing.html`, 502, 400, true],
+])(
+  'if %s responds with %i and the minimum is %s, the page has failed: %s',
+  async (url, statusCode, minErrorStatus, hasFailed) => {
+    const onError = vi.fn()
+    const frame = createElement(WebFrame, { page: served, title: 'Lamp', onError, minErrorStatus })
+    await act(async () => createRoot(document.createElement('div')).render(frame))
+    const { onHttpError } = phone.webViewProps as never as { onHttpError: (event: object) => void }
+    onHttpError({ nativeEvent: { url, statusCode } })
+    expect(onError).toHaveBeenCalledTimes(hasFailed ? 1 : 0)
+  },
+)
+
 test('in a browser, the server is checked after the page has loaded, or after a timeout', async () => {
   vi.useFakeTimers()
   const ask = vi.fn(async () => ({ status: 200 }))

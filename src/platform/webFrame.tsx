@@ -21,6 +21,11 @@ export interface WebFrameProps {
   onLoad?: () => void
   /** Called if the page can't be shown, or if its server isn't available. */
   onError?: () => void
+  /**
+   * On phones, `onError` is also called if the server responds to the URL of `page` with this status or a higher one.
+   * Default 502, because development servers have their own pages for other errors.
+   */
+  minErrorStatus?: number
 }
 
 /** A response with this status or a higher one comes from a proxy that can't reach the page's own server. */
@@ -28,7 +33,14 @@ const BAD_GATEWAY = 502
 /** After this many crashes, the page isn't restarted any more, because it may have caused them itself. */
 const MAX_RESTARTS = 5
 
-export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebFrameProps) {
+export function WebFrame({
+  page,
+  title,
+  scripts = false,
+  onLoad,
+  onError,
+  minErrorStatus = BAD_GATEWAY,
+}: WebFrameProps) {
   const source = useMemo(
     () => (page && 'html' in page && scripts ? { html: pageAround(page.html, title) } : page),
     [page, title, scripts],
@@ -67,7 +79,11 @@ export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebF
       automaticallyAdjustContentInsets={false}
       onLoadEnd={onLoad}
       onError={onError}
-      onHttpError={({ nativeEvent }) => nativeEvent.statusCode >= BAD_GATEWAY && onError?.()}
+      onHttpError={({ nativeEvent: { url, statusCode } }) => {
+        // The user may also have followed a link of the page.
+        const isFirstPage = 'uri' in page && url === page.uri
+        if (statusCode >= (isFirstPage ? minErrorStatus : BAD_GATEWAY)) onError?.()
+      }}
       style={styles.page}
     />
   )

@@ -39,6 +39,8 @@ export function DocumentView({ page, title, top = 0, enableScripts = false, onRe
         typingFallback={<PageHiddenWhileTypingNotice />}
         onLoad={() => setLoaded(true)}
         onError={() => setFailed(true)}
+        // If the system has ended the page in the background, it is loaded again, and its URL may no longer be valid.
+        minErrorStatus={400}
       />
       {!loaded && <PageLoadingSpinner top={top} />}
     </View>

@@ -51,7 +51,7 @@ test('a page that failed is loaded from a new URL after "Try again" and over eac
   const link = { onNewConnection: (listener: () => void) => newConnectionListeners.add(listener) }
   vi.spyOn(connectionDependencies.computerAdapters, 'adapterFor').mockReturnValue({ link } as never)
   await render(<HtmlFilePreview file={{ id: 'a', name: 'a.html', ref: { path: '/a.html' } }} />)
-  expect(frame?.page).toEqual({ uri: 'http://desk/page?1' })
+  expect(frame).toMatchObject({ page: { uri: 'http://desk/page?1' }, minErrorStatus: 400 })
   await act(async () => frame?.onError?.())
   await act(async () => host.querySelector<HTMLElement>('[role=button]')?.click())
   expect(frame?.page).toEqual({ uri: 'http://desk/page?2' })
