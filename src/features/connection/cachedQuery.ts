@@ -21,9 +21,19 @@ const MAX_CACHED_QUERIES = 60
 const COOLDOWN_FACTOR = 4
 export const MAX_QUERY_COOLDOWN_MS = 60_000
 
-/** How long automatic requests pause after a response that took `requestMs`. */
-export const queryCooldownMs = (requestMs: number) =>
-  Math.min(COOLDOWN_FACTOR * requestMs, MAX_QUERY_COOLDOWN_MS)
+interface RequestTimes {
+  startedAt: number
+  endedAt: number
+}
+
+/**
+ * How long automatic requests pause after a response. `connectedSince` is the time when the current connection began:
+ * a request that waited for it wasn't slow.
+ */
+export function queryCooldownMs({ startedAt, endedAt }: RequestTimes, connectedSince: number): number {
+  const responseMs = Math.max(0, endedAt - Math.max(startedAt, connectedSince))
+  return Math.min(COOLDOWN_FACTOR * responseMs, MAX_QUERY_COOLDOWN_MS)
+}
 
 export interface QueryState<Reply> {
   /** Null before the first response. Later failures don't clear it. */
@@ -43,7 +53,7 @@ export class CachedQuery<Reply> {
   private extraParams: object = {}
   /** The next request doesn't set `isFetching`, so no loading indicator appears. */
   private isQuietReload = false
-  private cooldownEndsAt = 0
+  private lastRequest: RequestTimes = { startedAt: 0, endedAt: 0 }
   /** Number of calls to `set`. If it changes during a request, the response must not overwrite the newer data. */
   private setCount = 0
   private readonly listeners = new ListenerSet()
@@ -87,8 +97,9 @@ export class CachedQuery<Reply> {
     return this.load()
   }
 
-  /** How long automatic requests still have to wait, in milliseconds. */
-  readonly remainingCooldownMs = (): number => Math.max(0, this.cooldownEndsAt - Date.now())
+  /** How long automatic requests still have to wait, in milliseconds. See `queryCooldownMs`. */
+  readonly remainingCooldownMs = (connectedSince: number): number =>
+    Math.max(0, this.lastRequest.endedAt + queryCooldownMs(this.lastRequest, connectedSince) - Date.now())
 
   /**
    * Sends a new request even if one is already running, so that the response includes all changes made until now.
@@ -135,7 +146,7 @@ export class CachedQuery<Reply> {
       data => ({ data: replaceUnavailableParts(data, this.state.data), failure: null }),
       (failure: unknown) => ({ failure: failure ?? '' }),
     )
-    this.cooldownEndsAt = Date.now() + queryCooldownMs(Date.now() - startedAt)
+    this.lastRequest = { startedAt, endedAt: Date.now() }
     if (setCount === this.setCount) this.updateState({ ...result, isFetching: false })
   })
 

@@ -4,6 +4,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { unreachableError } from '@/tarn/link/requestErrors'
+import { connectionDependencies } from './connectionDependencies'
 import { ConnectionContext, type ConnectionValue } from './useConnection'
 import { type PolledQueryResult, usePolledQuery } from './usePolledQuery'
 import { type RemoteQueryResult, useRemote } from './useRemote'
@@ -185,6 +186,31 @@ test('returning to a page reloads it without a loading indicator, and only after
   expect(requests).toHaveLength(2)
   await pass(1)
   expect(requests).toHaveLength(3)
+  vi.useRealTimers()
+})
+
+test('time without a network does not count as a slow response', async () => {
+  vi.useFakeTimers()
+  const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
+  const link = { connection: { since: 0 } }
+  const adapterFor = vi.spyOn(connectionDependencies.computerAdapters, 'adapterFor')
+  adapterFor.mockReturnValue({ link } as never)
+  await updateConnection({ pairing, connected: true })
+  await render(<Devices key="one" />, <Git key="two" />)
+  await pass(20_000)
+  // The link has replaced its socket without being disconnected.
+  link.connection = { since: Date.now() }
+  await pass(1000)
+  for (const { answer } of requests) await act(async () => answer({}))
+  await pass(9999)
+  expect(requests).toHaveLength(2)
+  await pass(1)
+  expect(requests).toHaveLength(3)
+  await setPageVisible(false)
+  await setPageVisible(true)
+  await pass(0)
+  expect(requests).toHaveLength(4)
+  adapterFor.mockRestore()
   vi.useRealTimers()
 })
 
