@@ -7,6 +7,7 @@ import { ListenerSet } from '@/tarn/listeners'
 import type { CommandParams, CommandResult, ComputerCommandName, RunCommand } from '@/tarn/methods/command'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { replaceUnavailableParts } from '@/tarn/unavailableResponseParts'
+import { connectionDependencies } from './connectionDependencies'
 import { cachePerPairing } from './pairingCache'
 
 /**
@@ -21,18 +22,13 @@ const MAX_CACHED_QUERIES = 60
 const COOLDOWN_FACTOR = 4
 export const MAX_QUERY_COOLDOWN_MS = 60_000
 
-interface RequestTimes {
-  startedAt: number
-  endedAt: number
-}
-
 /**
- * How long automatic requests pause after a response. `connectedSince` is the time when the current connection began:
- * a request that waited for it wasn't slow.
+ * How long automatic requests pause after a response that has just arrived. Time before the current connection doesn't
+ * count, because the request may have waited for a network.
  */
-export function queryCooldownMs({ startedAt, endedAt }: RequestTimes, connectedSince: number): number {
-  const responseMs = Math.max(0, endedAt - Math.max(startedAt, connectedSince))
-  return Math.min(COOLDOWN_FACTOR * responseMs, MAX_QUERY_COOLDOWN_MS)
+export function queryCooldownMs(startedAt: number): number {
+  const sentAt = Math.max(startedAt, connectionDependencies.computerAdapters.connectedSince())
+  return Math.min(COOLDOWN_FACTOR * (Date.now() - sentAt), MAX_QUERY_COOLDOWN_MS)
 }
 
 export interface QueryState<Reply> {
@@ -53,7 +49,7 @@ export class CachedQuery<Reply> {
   private extraParams: object = {}
   /** The next request doesn't set `isFetching`, so no loading indicator appears. */
   private isQuietReload = false
-  private lastRequest: RequestTimes = { startedAt: 0, endedAt: 0 }
+  private cooldownEndsAt = 0
   /** Number of calls to `set`. If it changes during a request, the response must not overwrite the newer data. */
   private setCount = 0
   private readonly listeners = new ListenerSet()
@@ -97,9 +93,8 @@ export class CachedQuery<Reply> {
     return this.load()
   }
 
-  /** How long automatic requests still have to wait, in milliseconds. See `queryCooldownMs`. */
-  readonly remainingCooldownMs = (connectedSince: number): number =>
-    Math.max(0, this.lastRequest.endedAt + queryCooldownMs(this.lastRequest, connectedSince) - Date.now())
+  /** How long automatic requests still have to wait, in milliseconds. */
+  readonly remainingCooldownMs = (): number => Math.max(0, this.cooldownEndsAt - Date.now())
 
   /**
    * Sends a new request even if one is already running, so that the response includes all changes made until now.
@@ -146,7 +141,7 @@ export class CachedQuery<Reply> {
       data => ({ data: replaceUnavailableParts(data, this.state.data), failure: null }),
       (failure: unknown) => ({ failure: failure ?? '' }),
     )
-    this.lastRequest = { startedAt, endedAt: Date.now() }
+    this.cooldownEndsAt = Date.now() + queryCooldownMs(startedAt)
     if (setCount === this.setCount) this.updateState({ ...result, isFetching: false })
   })
 

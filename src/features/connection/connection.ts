@@ -27,7 +27,10 @@ export interface ComputerConnectionDependencies
     PairingDependencies,
     'whenInForeground' | 'isPhoneRemoved' | 'onEvent' | 'releaseAdapter' | 'refresh'
   > {
-  readonly computerAdapters: Pick<ComputerAdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'disposeAdapter'>
+  readonly computerAdapters: Pick<
+    ComputerAdapterRegistry,
+    'adapterFor' | 'connectedSince' | 'releaseAdapter' | 'disposeAdapter'
+  >
   readonly app: AppLifecycle
   /** Calls the listener when the phone goes online or switches to another network. */
   onNetworkChange(listener: () => void): Stop

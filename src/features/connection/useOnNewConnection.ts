@@ -17,20 +17,6 @@ export function useOnNewConnection(listener: () => void): void {
   useEffect(() => (pairing ? onNewConnection(pairing, latest) : undefined), [pairing, latest])
 }
 
-/** Returns a function that returns when the current connection began, or 0 if there was none yet. */
-export function useGetConnectedSince(): () => number {
-  const source = use(ConnectionContext)
-  return () => {
-    const pairing = source?.value().pairing
-    try {
-      return pairing ? adapterFor(pairing).link.connection.since : 0
-    } catch {
-      // The phone has just been unpaired from this computer.
-      return 0
-    }
-  }
-}
-
 function onNewConnection(pairing: Pairing, listener: () => void): Stop | undefined {
   try {
     return adapterFor(pairing).link.onNewConnection(listener)

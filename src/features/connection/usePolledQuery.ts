@@ -6,7 +6,6 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { queryCooldownMs } from './cachedQuery'
 import type { QueryResult } from './queryResult'
 import { useIsComputerConnected } from './useConnection'
-import { useGetConnectedSince } from './useOnNewConnection'
 import { type RemoteQueryResult, useCachedQuery, useQueryResult } from './useRemote'
 
 const POLL_INTERVAL_MS = 10_000
@@ -30,19 +29,17 @@ export function usePolledQuery<Name extends ComputerCommandName>(
  */
 export function usePolling(load: () => unknown): void {
   const latest = useStableCallback(load)
-  const getConnectedSince = useGetConnectedSince()
-  useWhileVisible(() => startPolling(latest, getConnectedSince), useIsComputerConnected() || null)
+  useWhileVisible(() => startPolling(latest), useIsComputerConnected() || null)
 }
 
-function startPolling(load: () => unknown, getConnectedSince: () => number): Stop {
+function startPolling(load: () => unknown): Stop {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isStopped = false
   const poll = async () => {
     const startedAt = Date.now()
     await load()
     if (isStopped) return
-    const cooldownMs = queryCooldownMs({ startedAt, endedAt: Date.now() }, getConnectedSince())
-    timer = setTimeout(poll, Math.max(POLL_INTERVAL_MS, cooldownMs))
+    timer = setTimeout(poll, Math.max(POLL_INTERVAL_MS, queryCooldownMs(startedAt)))
   }
   void poll()
   return () => {

@@ -189,17 +189,15 @@ test('returning to a page reloads it without a loading indicator, and only after
   vi.useRealTimers()
 })
 
-test('time without a network does not count as a slow response', async () => {
+test('time without a network does not count as a slow response, and a new connection does not end the pause after one', async () => {
   vi.useFakeTimers()
   const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
-  const link = { connection: { since: 0 } }
-  const adapterFor = vi.spyOn(connectionDependencies.computerAdapters, 'adapterFor')
-  adapterFor.mockReturnValue({ link } as never)
+  const connectedSince = vi.spyOn(connectionDependencies.computerAdapters, 'connectedSince')
   await updateConnection({ pairing, connected: true })
   await render(<Devices key="one" />, <Git key="two" />)
   await pass(20_000)
   // The link has replaced its socket without being disconnected.
-  link.connection = { since: Date.now() }
+  connectedSince.mockReturnValue(Date.now())
   await pass(1000)
   for (const { answer } of requests) await act(async () => answer({}))
   await pass(9999)
@@ -210,7 +208,18 @@ test('time without a network does not count as a slow response', async () => {
   await setPageVisible(true)
   await pass(0)
   expect(requests).toHaveLength(4)
-  adapterFor.mockRestore()
+
+  await pass(5000)
+  await act(async () => requests[3]?.answer({}))
+  connectedSince.mockReturnValue(Date.now() + 1000)
+  await pass(2000)
+  await setPageVisible(false)
+  await setPageVisible(true)
+  await pass(17_999)
+  expect(requests).toHaveLength(4)
+  await pass(1)
+  expect(requests).toHaveLength(5)
+  connectedSince.mockRestore()
   vi.useRealTimers()
 })
 

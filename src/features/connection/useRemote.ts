@@ -8,7 +8,6 @@ import { usePerPairingCache } from './pairingCache'
 import type { QueryResult } from './queryResult'
 import { useIsComputerConnected } from './useConnection'
 import { useMissingContentReason } from './useConnectionLine'
-import { useGetConnectedSince } from './useOnNewConnection'
 import { useRetryWhenOnline } from './useRetryOnReconnect'
 
 /** The parameters can be left out if the method needs none. Null sends no request. */
@@ -68,11 +67,9 @@ export function useQueryResult<Reply>(query: CachedQuery<Reply>, refreshKey?: un
   // Reload when the page becomes visible again, but not when the component mounts. The effect above already sends that
   // request.
   const hasMounted = useRef(false)
-  const getConnectedSince = useGetConnectedSince()
   useWhileVisible(() => {
     const isWanted = hasMounted.current && connected && refreshKey !== null
-    if (!isWanted) return () => {}
-    const timer = setTimeout(query.reloadQuietly, query.remainingCooldownMs(getConnectedSince()))
+    const timer = isWanted ? setTimeout(query.reloadQuietly, query.remainingCooldownMs()) : undefined
     return () => clearTimeout(timer)
   })
   useEffect(() => {

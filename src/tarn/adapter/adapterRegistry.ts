@@ -37,6 +37,11 @@ export class ComputerAdapterRegistry {
     return adapter
   }
 
+  /** When the current connection to the computer began; 0 before the first one. */
+  connectedSince(): number {
+    return Math.max(0, ...[...this.adapters.values()].map(({ link }) => link.connection.since))
+  }
+
   /** Call this when the phone is no longer paired with the computer. `adapterFor` then throws for this pairing. */
   releaseAdapter(pairing: PairingIdentity): void {
     this.released.add(pairing)

@@ -59,6 +59,7 @@ export class ScriptedPhone {
       pairingStore: new PairingStore(this.store, secrets),
       computerAdapters: {
         adapterFor: () => computer.adapter,
+        connectedSince: () => 0,
         releaseAdapter: () => computer.adapter.dispose(),
         disposeAdapter: () => {},
       },

@@ -8,7 +8,10 @@ import { useHubPagesAndFiles } from './useHubPagesAndFiles'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 const { computer } = vi.hoisted(() => ({ computer: {} }))
-vi.mock('@/features/connection/connectionDependencies', () => ({ adapterFor: () => computer }))
+vi.mock('@/features/connection/connectionDependencies', () => ({
+  adapterFor: () => computer,
+  connectionDependencies: { computerAdapters: { connectedSince: () => 0 } },
+}))
 vi.mock('expo-router', () => ({ useIsFocused: () => true, useFocusEffect: () => {} }))
 
 let hubFiles: ReturnType<typeof useHubPagesAndFiles>
