@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { highlightDiff } from '@/features/code/highlightDiff'
 import { fieldDraft } from '@/features/sessions/fieldDrafts'
+import { currentBrowserWindow } from '@/platform/currentBrowserWindow'
 import { type ChangedFile, type DiffLine, parseUnifiedPatch } from '@/tarn/files/unifiedPatch'
 import type { GitActionResult } from '@/tarn/git/gitActions'
 import { RequestOutcomeUnknownError, unreachableError } from '@/tarn/link/requestErrors'
@@ -369,6 +370,21 @@ test('if another branch is checked out while the user writes a message, the mess
   await act(async () => commit.write(''))
   await messageOnBranch('storm')
   await act(async () => commit.write(''))
+})
+
+test('on phones, a message can be written while no branch is checked out', async () => {
+  // The app has only one window there.
+  const windowId = vi.spyOn(currentBrowserWindow, 'currentWindowId').mockReturnValue('')
+  await act(async () => root.render(<CommitProbe branch="" />))
+  expect(commit.message).toBe('')
+  await act(async () => commit.write('Mend the lamp'))
+  expect(commit.message).toBe('Mend the lamp')
+  await act(async () => root.render(<CommitProbe branch="" open={false} />))
+  await act(async () => root.render(<CommitProbe branch="" />))
+  expect(commit.message).toBe('Mend the lamp')
+  await act(async () => commit.write(''))
+  await act(async () => root.render(null))
+  windowId.mockRestore()
 })
 
 test("a message isn't offered again if its commit was made while the app was closed", async () => {

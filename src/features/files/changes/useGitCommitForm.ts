@@ -182,7 +182,8 @@ function useMessageFieldName(
   isBusy: boolean,
 ): string {
   const branchField = `commit:${draftScope}:${status?.branch ?? ''}`
-  const [storedField, fieldStore] = useDraftWhileOpen(`commit:${draftScope}`, text, isOpen)
+  // Not `commit:${draftScope}`. On phones, that would have the same key as the message while no branch is checked out.
+  const [storedField, fieldStore] = useDraftWhileOpen(`commit field:${draftScope}`, text, isOpen)
   const currentField = isOpen && status ? (storedField ?? branchField) : branchField
   const [pendingCommitJson] = useSentDraftPurpose(currentField)
   useLayoutEffect(() => {
