@@ -15,8 +15,11 @@ function HookHost({ useStops, stops }: { useStops: (stops: Pressed) => void; sto
   return null
 }
 
-/** Starts the app again. Only stored data is left from the previous run. */
-async function openApp() {
+/**
+ * Starts the app again. Only stored data is left from the previous run. The user has pressed `earlyStops` before the
+ * hook runs for the first time.
+ */
+async function openApp(earlyStops: Pressed = new Map()) {
   vi.resetModules()
   const { act } = await import('react')
   const { createRoot } = await import('react-dom/client')
@@ -29,7 +32,10 @@ async function openApp() {
   const pressedAgain = vi.mocked(stopEverything).mockResolvedValue({})
   const { syncStoredEmergencyStopTime } = await import('../connection/storedEmergencyStopTime')
   syncStoredEmergencyStopTime('desk')
-  const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command: async () => {} }
+  const earlyEmergencyStop = earlyStops.get(EMERGENCY_STOP_KEY)
+  if (earlyEmergencyStop) lastStop.setLastEmergencyStopAt(earlyEmergencyStop.pressedAt)
+  const command = vi.fn(async () => {})
+  const connection = { pairing: { desktop: { fingerprint: 'desk' } }, command }
   const source = { value: () => connection, subscribe: () => () => {} }
   const root = createRoot(document.createElement('div'))
   const show = (stops: Pressed) =>
@@ -40,8 +46,8 @@ async function openApp() {
         </ConnectionContext>,
       ),
     )
-  await show(new Map())
-  return { ...lastStop, pressedAgain, show }
+  await show(earlyStops)
+  return { ...lastStop, pressedAgain, command, show }
 }
 
 test('the time of the last emergency stop is known in other windows and after a restart', async () => {
@@ -86,4 +92,16 @@ test("an unconfirmed stop in one window isn't lost when another window stops som
   await app.show(new Map())
   pressedAgain.mockClear()
   expect((await openApp()).pressedAgain).not.toHaveBeenCalled()
+})
+
+test('a stop that is pressed right after the start is stored next to those of the previous run', async () => {
+  const pressedAt = Date.now()
+  const stop: StopRequestStatus = { state: 'stopping', left: null, pressedAt }
+  await openApp(new Map([['chat:a', stop]]))
+  const app = await openApp(new Map([[EMERGENCY_STOP_KEY, stop]]))
+  expect(app.pressedAgain).not.toHaveBeenCalled()
+  const { command, pressedAgain, lastEmergencyStopAt } = await openApp()
+  expect(command.mock.calls).toEqual([['session.cancel', { conversationId: 'a', pressedAt }]])
+  expect(pressedAgain.mock.lastCall?.[1]).toMatchObject({ pressedAt })
+  expect(lastEmergencyStopAt()).toBe(pressedAt)
 })

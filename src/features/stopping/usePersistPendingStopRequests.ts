@@ -25,32 +25,28 @@ export function usePersistPendingStopRequests(stopRequests: ReadonlyMap<string, 
     const stored = (computerStore.read(STORE_NAME, storedStopsShape) ?? []).filter(
       ({ pressedAt }) => Math.abs(Date.now() - pressedAt) <= MAX_AGE_MS,
     )
-    if (!ownKeys.current) {
-      ownKeys.current = new Set(stored.map(({ key }) => key))
-      for (const { key, pressedAt, isAnswered } of stored) {
-        const [, kind, id = ''] = /^(\w+):(.*)$/.exec(key) ?? []
-        if (stopRequests.has(key)) continue
-        if (key === EMERGENCY_STOP_KEY) void stopEverything(adapterFor(pairing), { pressedAt, isAnswered })
-        else if (kind === 'chat') void command('session.cancel', { conversationId: id, pressedAt })
-        else if (kind === 'room') void command('tarnbot.room.cancel', { roomId: id, pressedAt })
-        else if (kind === 'run') void command('automations.cancelRun', { runId: id })
-      }
-      return
-    }
     // Store the time of an emergency stop even if the stop is already confirmed.
     saveEmergencyStopTime(pairing.desktop.fingerprint)
-    const before = ownKeys.current
-    ownKeys.current = new Set(stopRequests.keys())
-    const stopsOfOtherWindows = stored.filter(({ key }) => !before.has(key) && !stopRequests.has(key))
+    /** Stops from the previous run or from other windows. */
+    const otherStops = stored.filter(({ key }) => !ownKeys.current?.has(key) && !stopRequests.has(key))
     const ownStops = [...stopRequests].map(([key, { pressedAt, left }]) => ({
       key,
       pressedAt,
-      // After the computer has responded to an emergency stop, agents no longer control its screen. Without a connection,
-      // only the stored value tells whether it had responded before the restart.
+      // After the computer has responded to an emergency stop, agents no longer control its screen. Without a
+      // connection, only the stored value tells whether it had responded before the restart.
       isAnswered: left
         ? !left.control
         : stored.some(each => each.key === key && each.pressedAt === pressedAt && each.isAnswered),
     }))
-    computerStore.write(STORE_NAME, [...stopsOfOtherWindows, ...ownStops])
+    computerStore.write(STORE_NAME, [...otherStops, ...ownStops])
+    const stopsToSendAgain = ownKeys.current ? [] : otherStops
+    ownKeys.current = new Set([...stopRequests.keys(), ...stopsToSendAgain.map(({ key }) => key)])
+    for (const { key, pressedAt, isAnswered } of stopsToSendAgain) {
+      const [, kind, id = ''] = /^(\w+):(.*)$/.exec(key) ?? []
+      if (key === EMERGENCY_STOP_KEY) void stopEverything(adapterFor(pairing), { pressedAt, isAnswered })
+      else if (kind === 'chat') void command('session.cancel', { conversationId: id, pressedAt })
+      else if (kind === 'room') void command('tarnbot.room.cancel', { roomId: id, pressedAt })
+      else if (kind === 'run') void command('automations.cancelRun', { runId: id })
+    }
   }, [stopRequests, pairing, command])
 }
