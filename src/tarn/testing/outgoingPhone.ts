@@ -131,7 +131,7 @@ export class OutgoingPhone {
     isOnComputer: ({ id }) => this.hasReached(id),
     chats: () => this.chats,
     lastListedSettings: id => this.listedSettings.get(id),
-      restrictChat: () => {},
+    restrictChat: () => {},
     hasConversation: id => this.hasConversation(id),
     onRefused: failure => void this.refusals.push(String(failure)),
   }
