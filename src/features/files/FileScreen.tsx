@@ -11,7 +11,7 @@ import { ReloadMediaOnMount, useContentVersion } from '@/features/media/ReloadMe
 import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/fileKind'
-import type { MediaFile } from '@/tarn/files/mediaRef'
+import { isOnComputerDisk, type MediaFile } from '@/tarn/files/mediaRef'
 import type { FileContent } from '@/tarn/methods/textFileMethods'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { ScrollView } from '@/ui/lists/ScrollView'
@@ -58,7 +58,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const kindByName = fileKind(file.name, file.mimeType)
   const { ref, name: fileName } = file
   const params = isTextKind(kindByName) ? { ref, name: fileName } : null
-  const query = useFileText('project.file', params, ({ text }) => text)
+  const query = useFileText('project.file', params, ({ text }) => text, isOnComputerDisk(ref))
   const { data: content, error, refresh: retry } = query
   const [wrap, toggleWrap] = useWrapPreference()
   const [preview, setPreview] = useState(prefersPreview && !line)

@@ -30,13 +30,17 @@ export function useMediaCommand<Name extends ComputerCommandName>(
 /** Texts longer than this aren't polled. They are loaded again only when the user returns to them. */
 const MAX_POLLED_CHARS = 50_000
 
-/** `getText` returns the text that a response contains. */
+/**
+ * `getText` returns the text that a response contains. If `canChange` is false, as for attachments, the file is loaded
+ * only once. Default true.
+ */
 export function useFileText<Name extends ComputerCommandName>(
   name: Name,
   params: CommandParams<Name> | null,
   getText: (response: CommandResult<Name>) => string,
+  canChange = true,
 ): QueryResultWithPendingUpdate<CommandResult<Name>> {
-  const query = useViewQuery(name, params)
+  const query = useViewQuery(name, params, canChange ? undefined : 0)
   usePolling(() => {
     const { data } = query.snapshot()
     if (data && getText(data).length < MAX_POLLED_CHARS) return query.load()
