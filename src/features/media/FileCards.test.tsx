@@ -82,12 +82,22 @@ test('a file that no longer exists on the computer has no card, unless it is a t
   expect(host.textContent).toBe('gone.mdMarkdown')
 })
 
-test('a file that a reply names in two ways has one card', async () => {
-  const found = { paths: ['/shop/docs/plan.md'] } as never
+test.each([
+  ['one card for an absolute path', '/shop/docs/plan.md', ['shop', 'shop'], 1],
+  ['one card for a relative path', 'docs/plan.md', ['farm', 'farm'], 1],
+  ['two cards for two projects', 'docs/plan.md', ['bakery', 'garage'], 2],
+])('a file that is named in two ways has %s', async (_, path, projectIds, cards) => {
+  const found = { paths: [path] } as never
   command.mockResolvedValueOnce(found).mockResolvedValueOnce(found)
-  const named = (path: string): FileEntry => ({ id: path, name: 'plan.md', ref: { path, named: path } })
-  await renderCards([named('plan.md'), named('docs/plan.md')])
-  expect(host.textContent).toBe('plan.mdMarkdown')
+  const names = ['./docs/plan.md', 'docs/plan.md']
+  await renderCards(
+    names.map((named, i) => ({
+      id: named,
+      name: 'plan.md',
+      ref: { path: named, named, projectId: projectIds[i] },
+    })),
+  )
+  expect(host.textContent).toBe('plan.mdMarkdown'.repeat(cards))
 })
 
 test('requests the details of files again when the computer connects after the chat was shown', async () => {

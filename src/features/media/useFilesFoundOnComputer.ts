@@ -66,12 +66,14 @@ export function useFilesFoundOnComputer(files: readonly FileEntry[]): readonly F
   return withoutDuplicates(foundFiles)
 }
 
-/** Agents may name a file in several ways, such as "plan.md" and "docs/plan.md". */
+/** Agents may write the same path in several ways, such as "./docs/plan.md" and "docs/plan.md". */
 function withoutDuplicates(files: readonly FileEntry[]): readonly FileEntry[] {
   const seenPaths = new Set<string>()
   return files.filter(({ ref }) => {
-    if (!('path' in ref) || !isAbsoluteLocalPath(ref.path)) return true
-    const key = pathComparisonKey(ref.path)
+    if (!('path' in ref)) return true
+    const { path, projectId, worktreePath, threadId } = ref
+    const folder = isAbsoluteLocalPath(path) ? [] : [projectId ?? threadId, worktreePath]
+    const key = JSON.stringify([pathComparisonKey(path), ...folder])
     if (seenPaths.has(key)) return false
     seenPaths.add(key)
     return true
