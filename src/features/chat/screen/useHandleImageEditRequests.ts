@@ -7,6 +7,7 @@ import { sendMessageToChat } from '@/features/sessions/useChatSendActions'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import { getLanguage } from '@/i18n'
 import { randomUuid } from '@/platform/random'
+import { extensionForMimeType } from '@/tarn/files/fileKind'
 import { buildChatImageEditInstruction } from '@/tarn/media/edits/editPrompts'
 import type { ImageEditRequest } from '@/tarn/media/imageEditRequest'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -40,11 +41,12 @@ function toAttachment(name: string, dataUrl: string): Attachment {
   const comma = dataUrl.indexOf(',')
   const [, type = 'png'] = /^data:image\/([\w.+-]+)/i.exec(dataUrl) ?? []
   const kind = type.toLowerCase()
+  const mimeType = `image/${kind}`
   const data = dataUrl.slice(comma + 1)
   return {
     id: randomUuid(),
-    name: `${name}.${kind === 'jpeg' ? 'jpg' : kind}`,
-    mimeType: `image/${kind}`,
+    name: `${name}.${extensionForMimeType(mimeType) || kind}`,
+    mimeType,
     size: Math.floor((data.length * 3) / 4),
     uri: dataUrl,
     data,
