@@ -203,6 +203,23 @@ test('a running turn shows what it is waiting for', () => {
   expect(waitingFor('user-input.requested')).toMatchObject({ waitingFor: 'question' })
 })
 
+test('a running turn waits for a secret until the user enters it, even after another message', () => {
+  const request = { requestId: 's' }
+  const happened = [userMessage(0, 'Hi'), activity(1, 'secret.requested', request)]
+  const steered = [...happened, userMessage(2, 'Hurry', { startsNewTurn: false })]
+  const resolved = activity(600, 'secret.resolved', request)
+  const headerOf = (...items: typeof happened) =>
+    build(sampleChat(items, RUNNING_TURN), 601)
+      .turns.at(-1)
+      ?.items.find(({ type }) => type === 'header')
+  expect(headerOf(...happened)).toMatchObject({ live: true, waitingFor: 'question' })
+  expect(headerOf(...steered)).toMatchObject({ live: true, waitingFor: 'question' })
+  expect(headerOf(...steered, resolved)).not.toHaveProperty('waitingFor')
+  const header = headerOf(...happened, resolved)
+  expect(header).not.toHaveProperty('waitingFor')
+  expect(header).toMatchObject({ workedMs: 1000, lastEventAt: CHAT_START + 600_000 })
+})
+
 test.each(['approval', 'user-input'])(
   'the agent\'s text before a request of type "%s" stays visible until the user answers',
   kind => {

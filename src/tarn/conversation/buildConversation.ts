@@ -22,6 +22,7 @@ import { createLazyTurn } from './createLazyTurn'
 import { isApprovalPrompt, pendingQuestion } from './question'
 import { isThreadBusy } from './threadBusyState'
 import { needsTimeStamp } from './timeStamp'
+import { secretRequests } from './turnCards'
 import { MessageGrouper, type TurnGroup } from './turnGrouping'
 import { cacheTurnMetadata, clearCachedTurnMetadata } from './turnMetadata'
 import { turnOutcome } from './turnOutcome'
@@ -105,6 +106,11 @@ export class ConversationBuilder {
       : undefined
     const groups = activeGroup ? insertGroup(visibleGroups, activeGroup) : visibleGroups
     const liveIndex = activeGroup ? groups.indexOf(activeGroup) : -1
+    // The request may be in an earlier group of the running turn.
+    const needsSecret = groups.some(
+      ({ turnId, activities }) => turnId === activeGroup?.turnId && secretRequests(activities).length > 0,
+    )
+    const waitingFor = question ? promptKind(question) : needsSecret ? 'question' : undefined
     const last = groups.at(-1)
     const lastOutcome =
       last && liveIndex !== groups.length - 1 ? turnOutcome(thread, last.turnId, last.activities, now) : null
@@ -136,7 +142,7 @@ export class ConversationBuilder {
           ? group.startedAt
           : undefined,
         agent: isOtherProvider ? (PROVIDER_LABELS.get(ownProvider) ?? ownProvider) : undefined,
-        waitingFor: question && live ? promptKind(question) : undefined,
+        waitingFor: live ? waitingFor : undefined,
       }
       const provider = ownProvider ?? previous?.provider
       const previousBuild = this.groups[index] === group ? this.builtTurns[index] : undefined

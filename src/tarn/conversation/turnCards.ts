@@ -92,7 +92,7 @@ export const nonMediaCards = memoizePerObject((activities: readonly ThreadActivi
 ])
 
 /** The requests that the user hasn't answered yet. */
-export function secretRequests(activities: readonly ThreadActivity[]): SecretRequestItem[] {
+export const secretRequests = memoizePerObject((activities: readonly ThreadActivity[]) => {
   const open = new Map<string, SecretRequestItem>()
   for (const { id, kind, payload: value } of activities) {
     if (kind !== 'secret.requested' && kind !== 'secret.resolved') continue
@@ -104,7 +104,7 @@ export function secretRequests(activities: readonly ThreadActivity[]): SecretReq
       open.set(requestId, { type: 'secret', id, label: asText(payload.label) ?? '' })
   }
   return [...open.values()]
-}
+})
 
 export function pluginSuggestionItems(activities: readonly ThreadActivity[]): PluginSuggestionItem[] {
   return activities.flatMap(({ id, kind, payload: value }) => {

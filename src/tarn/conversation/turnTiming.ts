@@ -5,13 +5,19 @@ import { asText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { QUESTION_STATUS_BY_ACTIVITY_KIND, TASK_ACTIVITY_KINDS, TOOL_ACTIVITY_KINDS } from './activityKinds'
 import type { TurnGroup } from './turnGrouping'
 
+/** Activities that start and end the time in which the agent waits for the user. */
+const WAIT_STATUS_BY_ACTIVITY_KIND: ReadonlyMap<string, 'requested' | 'resolved'> = new Map([
+  ...QUESTION_STATUS_BY_ACTIVITY_KIND,
+  ['secret.requested', 'requested'],
+  ['secret.resolved', 'resolved'],
+])
+
 export const PROGRESS_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
   ...TOOL_ACTIVITY_KINDS,
   ...TASK_ACTIVITY_KINDS,
   'context-compaction',
   'model.rerouted',
-  ...QUESTION_STATUS_BY_ACTIVITY_KIND.keys(),
-  'secret.requested',
+  ...WAIT_STATUS_BY_ACTIVITY_KIND.keys(),
   'tarn-visual.shown',
   'visual.shown',
   'turn.started',
@@ -53,10 +59,13 @@ export function waitedMs(activities: readonly ThreadActivity[], until: number): 
 const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): readonly UserWait[] => {
   const waits: UserWait[] = []
   const open = new Map<string, UserWait>()
-  for (const { kind, payload, createdAt } of activities) {
-    const status = QUESTION_STATUS_BY_ACTIVITY_KIND.get(kind)
-    const requestId = status && asText(recordOrEmpty(payload).requestId)
-    if (!requestId) continue
+  for (const { kind, payload: value, createdAt } of activities) {
+    const status = WAIT_STATUS_BY_ACTIVITY_KIND.get(kind)
+    if (!status) continue
+    const payload = recordOrEmpty(value)
+    const requestId = asText(payload.requestId)
+    // A request for a secret that has an outcome is no longer open.
+    if (!requestId || (kind === 'secret.requested' && asText(payload.outcome))) continue
     const wait = open.get(requestId)
     if (status === 'resolved' && wait) {
       wait.to = parseIsoTime(createdAt)
