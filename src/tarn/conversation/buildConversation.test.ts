@@ -59,6 +59,24 @@ test('a message during a turn ends the part before it, whatever happens to the t
   expect(second?.items.at(-1)).toMatchObject({ type: 'outcome', state: 'stopped' })
 })
 
+test("a message during an open question doesn't turn the wait for its answer into working time", () => {
+  const question = { requestId: 'q' }
+  const happened = [
+    userMessage(0, 'A'),
+    activity(1, 'user-input.requested', question),
+    userMessage(5, 'B', { startsNewTurn: false }),
+    activity(1200, 'user-input.resolved', question),
+    toolCall(1203, 'Bash', { command: 'npm test' }),
+    // Some agents report an answer twice.
+    activity(1204, 'user-input.resolved', question),
+  ]
+  expect(build(sampleChat(happened, RUNNING_TURN), 1204).turns[1]?.items).toContainEqual(
+    expect.objectContaining({ live: true, workedMs: 4000 }),
+  )
+  const { turns } = build(sampleChat(happened, endedTurn('completed', 1206)))
+  expect(turns.map(({ durationMs }) => durationMs)).toEqual([1000, 6000])
+})
+
 test('an error from which the agent has recovered stays hidden when the next turn starts', () => {
   const happened = [
     userMessage(0, 'A'),

@@ -157,7 +157,7 @@ function summarizeFinishedTurn(
   const completedAt = parseIsoTime(endedTurn?.completedAt) || lastReportAt(group, startedAt)
   return {
     completedAt,
-    durationMs: Math.max(0, completedAt - startedAt - waitedMs(group.activities, completedAt)),
+    durationMs: Math.max(0, completedAt - startedAt - waitedMs(group.activities, startedAt, completedAt)),
     footer: replies.length > 0,
     editedFiles: computeTurnEditedFiles(callsAfterWork(group.activities, turnEnd)),
   }

@@ -50,7 +50,7 @@ export function liveHeader(
     label: liveLabel(group),
     turnId: group.turnId ?? undefined,
     lastEventAt,
-    workedMs: Math.max(0, lastEventAt - startedAt - waitedMs(group.activities, lastEventAt)),
+    workedMs: Math.max(0, lastEventAt - startedAt - waitedMs(group.activities, startedAt, lastEventAt)),
     safetyHold: safetyHeld(group.activities) || undefined,
   })
 }

@@ -40,15 +40,16 @@ const lastActivityAt = memoizePerObject((activities: readonly ThreadActivity[]) 
 )
 
 interface UserWait {
+  /** 0 if the request is in an earlier group of the same turn. */
   from: number
   /** Undefined until the user answers. */
   to?: number
 }
 
-/** How long the agent waited for the user before `until`. Overlapping waits count once. */
-export function waitedMs(activities: readonly ThreadActivity[], until: number): number {
+/** How long the agent waited for the user between `since` and `until`. Overlapping waits count once. */
+export function waitedMs(activities: readonly ThreadActivity[], since: number, until: number): number {
   let waited = 0
-  let countedUntil = 0
+  let countedUntil = since
   for (const { from, to = until } of findUserWaits(activities)) {
     waited += Math.max(0, to - Math.max(from, countedUntil))
     countedUntil = Math.max(countedUntil, to)
@@ -59,6 +60,7 @@ export function waitedMs(activities: readonly ThreadActivity[], until: number): 
 const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): readonly UserWait[] => {
   const waits: UserWait[] = []
   const open = new Map<string, UserWait>()
+  const knownIds = new Set<string>()
   for (const { kind, payload: value, createdAt } of activities) {
     const status = WAIT_STATUS_BY_ACTIVITY_KIND.get(kind)
     if (!status) continue
@@ -74,7 +76,9 @@ const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): 
       const newWait = { from: parseIsoTime(createdAt) }
       open.set(requestId, newWait)
       waits.push(newWait)
-    }
+    } else if (status === 'resolved' && !knownIds.has(requestId))
+      waits.push({ from: 0, to: parseIsoTime(createdAt) })
+    knownIds.add(requestId)
   }
   return waits.sort((a, b) => a.from - b.from)
 })
