@@ -102,16 +102,14 @@ test('deletes a task without reading the full list if the stream is up to date, 
 
 test('offers projects and unarchived Tarnbots for new tasks, and still names archived Tarnbots and hubs', async () => {
   const computer = new ScriptedComputer([automationsModule])
-  const agents = { ada: ['tarnbot', null], tom: ['tarnbot', '2026-05-02T07:00:00Z'], season: ['hub', null] }
+  const agents = {
+    ada: { agentKind: 'tarnbot', pausedAt: '2026-05-02T08:00:00Z' },
+    ben: { agentKind: 'tarnbot', coordinatorStatus: 'paused' },
+    tom: { agentKind: 'tarnbot', archivedAt: '2026-05-02T07:00:00Z' },
+    season: { agentKind: 'hub' },
+  }
   computer.link.respond('projectAgent.listSummaries', () => ({
-    summaries: Object.entries(agents).map(([projectId, [agentKind, archivedAt]]) => {
-      return {
-        projectId,
-        agentKind,
-        archivedAt,
-        pausedAt: projectId === 'ada' ? '2026-05-02T08:00:00Z' : null,
-      }
-    }),
+    summaries: Object.entries(agents).map(([projectId, agent]) => ({ projectId, ...agent })),
   }))
   const groups = Object.keys(agents).map(id => sampleProject({ id, title: id, kind: 'group' }))
   computer.setLists([sampleProject({ id: 'lamp', title: 'lamp' }), ...groups])
@@ -119,6 +117,7 @@ test('offers projects and unarchived Tarnbots for new tasks, and still names arc
   expect(answer).toEqual({
     targets: [
       { id: 'ada', name: 'ada', kind: 'tarnbot', canAddTasks: true, inactiveReason: 'paused' },
+      { id: 'ben', name: 'ben', kind: 'tarnbot', canAddTasks: true, inactiveReason: 'paused' },
       { id: 'lamp', name: 'lamp', kind: 'project', canAddTasks: true, inactiveReason: null },
       { id: 'season', name: 'season', kind: 'hub', canAddTasks: false, inactiveReason: null },
       { id: 'tom', name: 'tom', kind: 'tarnbot', canAddTasks: false, inactiveReason: 'archived' },

@@ -35,7 +35,7 @@ import {
   text,
 } from '../shapes/shapes'
 import { matchesRequestedValues } from '../structuralEqual'
-import { agentSummariesShape } from '../tarnbots/agentSummaries'
+import { agentSummariesShape, isAgentPaused } from '../tarnbots/agentSummaries'
 import { fetchAgentSummary } from '../tarnbots/agentSummaryCache'
 import { parseIsoTime } from '../tools/payloadValues'
 
@@ -277,7 +277,7 @@ export const automationsModule = {
         const agent = agents.get(id)
         if (kind !== 'group' || !agent) return []
         const isTarnbot = agent.agentKind === 'tarnbot'
-        const inactiveReason = agent.archivedAt ? 'archived' : agent.pausedAt ? 'paused' : null
+        const inactiveReason = agent.archivedAt ? 'archived' : isAgentPaused(agent) ? 'paused' : null
         const canAddTasks = isTarnbot && inactiveReason !== 'archived'
         return [{ id, name, kind: isTarnbot ? 'tarnbot' : 'hub', canAddTasks, inactiveReason }]
       })
