@@ -111,6 +111,9 @@ test('notifies when a hub has a question or finishes, and only once about a work
   await updateLists({ busy: true, waiting: 'approval' }, hubWithQuestion, worker, listed)
   await updateLists({ busy: true }, hub)
   await updateLists({ busy: true }, { ...hub, busy: false, finished: true })
+  // The hub has started workers, which continue after its own turn.
+  await updateLists({ busy: true }, hub)
+  await updateLists({ busy: true }, { ...hub, busy: false, finished: true, hasBusyWorkers: true })
   await updateLists({ busy: true }, hub)
   await updateLists({ busy: true }, { ...hub, busy: false })
   // The hub is deleted on the computer.
@@ -121,6 +124,7 @@ test('notifies when a hub has a question or finishes, and only once about a work
     ['Season', 'Has a question for you', { hubId: 'h1' }],
     ['Season', 'Needs your approval', { hubId: 'h1', threadId: 'w1' }],
     ['Season', 'Finished', { hubId: 'h1' }],
+    ['Season', 'Replied', { hubId: 'h1' }],
     ['Season', 'Stopped', { hubId: 'h1' }],
   ])
 })

@@ -114,12 +114,12 @@ function isWanted(event: NotifiableSessionEvent): boolean {
 }
 
 function notify(
-  { title, projectId, waiting, category, finished, opens }: NotifiableSessionEvent,
+  { title, projectId, waiting, category, finished, hasBusyWorkers, opens }: NotifiableSessionEvent,
   catalog: Catalog,
 ): void {
   const project = catalog.projects.find(({ id }) => id === projectId)
   // An agent that has failed, reached a usage limit or was interrupted has stopped without finishing its work.
-  const endText = finished ? t('Finished') : t('Stopped')
+  const endText = !finished ? t('Stopped') : hasBusyWorkers ? t('Replied') : t('Finished')
   showNotification({
     title: title || t('Session'),
     ...(project && !project.container && { subtitle: project.name }),

@@ -10,6 +10,8 @@ export interface NotifiableSessionEvent {
   waiting?: UserRequest
   /** True if the agent has completed its work, and neither failed nor was interrupted. */
   finished?: boolean
+  /** True if the agent has replied, but agents that work for it are still busy. */
+  hasBusyWorkers?: boolean
   /** The chat that a tap on the notification opens. */
   opens: { projectId: string; sessionId: string } | { hubId: string; threadId?: string }
 }
@@ -68,13 +70,13 @@ function hubEvents(
 ): NotifiableSessionEvent[] {
   const previousHubIds = new Set([...before.values()].map(({ hubId }) => hubId))
   return [...now.values()].flatMap(
-    ({ id, hubId, name, own, busy, waiting, finished }): NotifiableSessionEvent[] => {
+    ({ id, hubId, name, own, busy, waiting, finished, hasBusyWorkers }): NotifiableSessionEvent[] => {
       if (!previousHubIds.has(hubId)) return []
       const was = before.get(id)
       const opens = own ? { hubId } : { hubId, threadId: id }
       const chat = { title: name, projectId: hubId, opens }
       if (waiting) return waiting === was?.waiting ? [] : [{ ...chat, category: 'agentInput', waiting }]
-      return was?.busy && !busy ? [{ ...chat, category: 'agentFinished', finished }] : []
+      return was?.busy && !busy ? [{ ...chat, category: 'agentFinished', finished, hasBusyWorkers }] : []
     },
   )
 }

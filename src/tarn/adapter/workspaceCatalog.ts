@@ -104,6 +104,8 @@ export interface HubChat {
   waiting?: UserRequest
   /** True if the last turn was completed, and neither failed nor was interrupted. */
   finished?: boolean
+  /** Only set for the chat of the hub itself. True while any of its workers is working or waits for the user. */
+  hasBusyWorkers?: boolean
 }
 
 /** A hub's chat that can't continue without the user. */

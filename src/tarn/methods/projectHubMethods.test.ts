@@ -160,7 +160,11 @@ test('lists workers below the message that started them, and reports a worker th
     const { hubChats = [], sessions } = await callMethod('workspace.list', {})
     const waitingChat = hubChats.find(each => each.hubId === hubId && each.waiting)
     expect(waitingChat).toMatchObject({ name: 'Dock', own: false, waiting: 'approval' })
-    expect(hubChats.find(({ id }) => id === chatId)).toMatchObject({ busy: false, finished: true })
+    expect(hubChats.find(({ id }) => id === chatId)).toMatchObject({
+      busy: false,
+      finished: true,
+      hasBusyWorkers: true,
+    })
     return { waitingChat, sessions }
   }, WAIT_OPTIONS)
   expect(sessions.find(({ id }) => id === waitingChat?.id)).toMatchObject({ waiting: 'approval', hubId })
