@@ -322,8 +322,11 @@ export class MessageGrouper {
       this.markMessagesAgentMaySkip()
     }
     const newestIndex = this.newestIndexByTurn.get(turnId ?? '') ?? index
-    if (newestIndex !== index)
+    if (newestIndex !== index) {
       this.getMutableGroup(newestIndex).earlierWorkReportedAt = parseIsoTime(activity.createdAt)
+      // The newest group also needs the end of this wait, so that the wait doesn't count as work.
+      if (kind === 'secret.resolved') this.getMutableList(newestIndex, 'activities').push(activity)
+    }
     const isStart = kind === 'task.started' || (!TASK_ACTIVITY_KINDS.has(kind) && startIndex === undefined)
     if (work && isStart) this.indexByWork.set(work, index)
   }
