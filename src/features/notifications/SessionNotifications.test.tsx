@@ -113,7 +113,9 @@ test('notifies when a hub has a question or finishes, and only once about a work
   await updateLists({ busy: true }, { ...hub, busy: false, finished: true })
   // The hub has started workers, which continue after its own turn.
   await updateLists({ busy: true }, hub)
-  await updateLists({ busy: true }, { ...hub, busy: false, finished: true, hasBusyWorkers: true })
+  const finishedHub = { ...hub, busy: false, finished: true }
+  await updateLists({ busy: true }, finishedHub, { ...worker, waiting: undefined })
+  await updateLists({ busy: true }, finishedHub)
   await updateLists({ busy: true }, hub)
   await updateLists({ busy: true }, { ...hub, busy: false })
   // The hub is deleted on the computer.

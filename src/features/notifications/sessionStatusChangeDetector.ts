@@ -36,7 +36,11 @@ export class SessionStatusChangeDetector {
     // Skip hub chats that are also in `sessions`, so that they aren't reported twice.
     const hubs = new Map(hubChats.filter(({ id }) => !listed.has(id)).map(chat => [chat.id, chat]))
     this.lastLists = { sessions: listed, hubs }
-    return before ? [...sessionEvents(before.sessions, sessions), ...hubEvents(before.hubs, hubs)] : []
+    if (!before) return []
+    const hubsWithBusyWorkers = new Set(
+      hubChats.filter(({ own, busy }) => !own && busy).map(({ hubId }) => hubId),
+    )
+    return [...sessionEvents(before.sessions, sessions), ...hubEvents(before.hubs, hubs, hubsWithBusyWorkers)]
   }
 }
 
@@ -62,20 +66,22 @@ function sessionEvents(before: Snapshot, sessions: readonly SessionSummary[]): N
 
 /**
  * Finds the same events in hubs, but skips hubs that weren't in the previous lists. A hub's workers (chats that work
- * for it) are listed only while they wait for the user, so a worker that appears in the list is reported as waiting.
+ * for it) are listed only while they are working or waiting for the user, so the end of their work isn't reported.
  */
 function hubEvents(
   before: ReadonlyMap<string, HubChat>,
   now: ReadonlyMap<string, HubChat>,
+  hubsWithBusyWorkers: ReadonlySet<string>,
 ): NotifiableSessionEvent[] {
   const previousHubIds = new Set([...before.values()].map(({ hubId }) => hubId))
   return [...now.values()].flatMap(
-    ({ id, hubId, name, own, busy, waiting, finished, hasBusyWorkers }): NotifiableSessionEvent[] => {
+    ({ id, hubId, name, own, busy, waiting, finished }): NotifiableSessionEvent[] => {
       if (!previousHubIds.has(hubId)) return []
       const was = before.get(id)
       const opens = own ? { hubId } : { hubId, threadId: id }
       const chat = { title: name, projectId: hubId, opens }
       if (waiting) return waiting === was?.waiting ? [] : [{ ...chat, category: 'agentInput', waiting }]
+      const hasBusyWorkers = hubsWithBusyWorkers.has(hubId)
       return was?.busy && !busy ? [{ ...chat, category: 'agentFinished', finished, hasBusyWorkers }] : []
     },
   )

@@ -17,7 +17,10 @@ export interface Catalog {
   sessions: SessionSummary[]
   /** The chat that is open on the screen. `sessions` may not contain it, for example if it is archived. */
   open?: SessionSummary
-  /** Chats of hubs (coordinated projects): the hubs' own chats, and those of their workers that wait for the user. */
+  /**
+   * Chats of hubs (coordinated projects): the hubs' own chats, and those of their workers that are working or waiting for
+   * the user.
+   */
   hubChats?: HubChat[]
   push?: boolean
 }
@@ -104,8 +107,6 @@ export interface HubChat {
   waiting?: UserRequest
   /** True if the last turn was completed, and neither failed nor was interrupted. */
   finished?: boolean
-  /** Only set for the chat of the hub itself. True while any of its workers is working or waits for the user. */
-  hasBusyWorkers?: boolean
 }
 
 /** A hub's chat that can't continue without the user. */

@@ -72,7 +72,6 @@ const hubChat = record<HubChat>({
   busy: or(flag, false),
   waiting: optional(oneOf('approval', 'question')),
   finished: optional(flag),
-  hasBusyWorkers: optional(flag),
 })
 
 export const workspaceCatalogShape = record<Catalog>({

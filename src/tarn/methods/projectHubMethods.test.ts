@@ -159,12 +159,8 @@ test('lists workers below the message that started them, and reports a worker th
   const { waitingChat, sessions } = await vi.waitFor(async () => {
     const { hubChats = [], sessions } = await callMethod('workspace.list', {})
     const waitingChat = hubChats.find(each => each.hubId === hubId && each.waiting)
-    expect(waitingChat).toMatchObject({ name: 'Dock', own: false, waiting: 'approval' })
-    expect(hubChats.find(({ id }) => id === chatId)).toMatchObject({
-      busy: false,
-      finished: true,
-      hasBusyWorkers: true,
-    })
+    expect(waitingChat).toMatchObject({ name: 'Dock', own: false, busy: true, waiting: 'approval' })
+    expect(hubChats.find(({ id }) => id === chatId)).toMatchObject({ busy: false, finished: true })
     return { waitingChat, sessions }
   }, WAIT_OPTIONS)
   expect(sessions.find(({ id }) => id === waitingChat?.id)).toMatchObject({ waiting: 'approval', hubId })

@@ -381,19 +381,14 @@ function activeChatsOf(
   { live: { projects, threads }, phone }: ComputerClient,
 ): HubChat[] {
   const name = projects.get(hubId)?.title || coordinatorName || ''
-  const hasBusyWorkers = memberThreadIds.some(id => {
-    const thread = threads.get(id)
-    return thread && id !== coordinatorThreadId && isBusy(thread, phone)
-  })
   return [...new Set([coordinatorThreadId ?? '', ...memberThreadIds])].flatMap((id): HubChat[] => {
     const thread = threads.get(id)
     if (!thread || thread.archivedAt) return []
     const own = id === coordinatorThreadId
     const waiting = userRequestOf(thread)
     const finished = hasFinished(thread) && { finished: true }
-    const chat: HubChat = { id, hubId, name, own, busy: isBusy(thread, phone), ...finished }
-    if (own && hasBusyWorkers) chat.hasBusyWorkers = true
-    return waiting ? [{ ...chat, waiting }] : own ? [chat] : []
+    const chat = { id, hubId, name, own, busy: isBusy(thread, phone), ...finished }
+    return waiting ? [{ ...chat, waiting }] : own || chat.busy ? [chat] : []
   })
 }
 
