@@ -251,6 +251,21 @@ test.each([
   },
 )
 
+test.each(['', 'earlier'])(
+  'if the access of a deleted chat is unknown, the agent asks for approval, even if that is not the default (draft: "%s")',
+  async earlier => {
+    const { drafts } = phone.outgoing
+    const key = draftKey(FINGERPRINT)
+    phone.defaultAccess = { runtimeMode: 'full-access', accessAt: phone.clock.now() }
+    drafts.writeDraft(key, earlier)
+    phone.onSend = () => Promise.reject(new ChatGoneError())
+    await expect(send('one')).rejects.toThrow('no longer on your computer')
+    expect(JSON.parse(drafts.readSerializedDraftOptions(key, '.next') || '{}')).toMatchObject({
+      '': { runtimeMode: 'supervised', accessAt: phone.clock.now() },
+    })
+  },
+)
+
 test('a cancelled first message keeps its project and model if the computer has already created the chat', async () => {
   const { drafts, outbox } = phone.outgoing
   const key = draftKey(FINGERPRINT)

@@ -441,8 +441,11 @@ export class Outbox {
     const isNewChat = this.messages.ofChat(conversationId).some(({ start }) => start)
     if (!this.moveContentToDraft(key, sources, failure)) return false
     // The agent still plans first if it did in the chat, and gets no more permissions than it had there. Text that was
-    // already in the draft keeps its project, model, account and working copy.
-    const start = this.messageSender?.lastListedSettings(conversationId)
+    // already in the draft keeps its project, model, account and working copy. If the settings of the chat are unknown,
+    // the agent asks for approval, because the default may give it more permissions than it had.
+    const start =
+      this.messageSender?.lastListedSettings(conversationId) ??
+      (isNewChat ? undefined : { projectId: null, choice: { runtimeMode: 'supervised' } })
     if (start && wasEmpty && !isNewChat) {
       const options = createDraftOptionsFromMessage({ start, createdAt: clock.now() })
       drafts.restoreToDraft(key, { text: '', attachments: [], ...options })
