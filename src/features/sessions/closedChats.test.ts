@@ -630,6 +630,17 @@ test('the draft for a hub moves to the new-chat draft when the hub is deleted', 
   expectRestrictedNewChat(hubId)
 })
 
+test('the draft for a deleted Tarnbot keeps its plan mode and access, even if its chat was not opened', async () => {
+  await restrict('tarnbot:tarnbot-ada')
+  const fingerprint = computerFingerprintOfScope(currentPairingScope())
+  phone.outgoing.drafts.writeDraft(draftKey(fingerprint, 'tarnbot:tarnbot-ada'), 'Mind the pier')
+  const deletion = { projectId: 'tarnbot-ada', confirmName: 'Ada', requestId: 'deleted' }
+  await desktop.request('projectAgent.delete', deletion)
+  await clock.advance(60_000)
+  expect([draft(), getActiveDialog()?.title]).toEqual(['Mind the pier', '“Ada” was deleted'])
+  expectRestrictedNewChat('tarnbot-ada')
+})
+
 test('the draft for an archived chat keeps its project, plan mode and access when the chat is deleted', async () => {
   const { projectId } = rowOf(chat)
   await restrict(chat)

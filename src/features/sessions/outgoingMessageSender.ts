@@ -51,6 +51,8 @@ export function createOutgoingMessageSender(
    * closed is only in this map.
    */
   const lastListedSessions = new Map<string, SessionSummary>()
+  /** Thread ids of the Tarnbots' own chats, by conversation id. Includes deleted Tarnbots. */
+  const tarnbotThreadIds = new Map<string, string>()
   const updateListedChats = () => {
     const { sessions, open, tarnbots, hubChats = [] } = connection.value().catalog
     for (const session of open ? [open, ...sessions] : sessions) {
@@ -59,7 +61,10 @@ export function createOutgoingMessageSender(
     }
     // The title of a coordinator's chat can differ from the name of its hub, which is what the user knows.
     for (const { id, name, own } of hubChats) if (own) chatNames.set(id, name)
-    for (const { id, name } of tarnbots) chatNames.set(tarnbotConversationId(id), name)
+    for (const { id, name, chatId } of tarnbots) {
+      chatNames.set(tarnbotConversationId(id), name)
+      if (chatId) tarnbotThreadIds.set(tarnbotConversationId(id), chatId)
+    }
   }
   updateListedChats()
   return {
@@ -147,13 +152,14 @@ export function createOutgoingMessageSender(
       return listedChats.chats
     },
     lastListedSettings(chatId) {
+      const threadId = tarnbotThreadIds.get(chatId) ?? chatId
       const runSettings = services.runSettings()
-      const reported = runSettings?.lastReportedSettings(chatId)
-      const session = lastListedSessions.get(chatId)
+      const reported = runSettings?.lastReportedSettings(threadId)
+      const session = lastListedSessions.get(threadId)
       if (reported || !session) return reported
       const { projectId, runtimeMode, plansFirst } = {
         ...session,
-        ...runSettings?.pendingAccessRestrictions(chatId),
+        ...runSettings?.pendingAccessRestrictions(threadId),
       }
       return { projectId, choice: { runtimeMode, ...(plansFirst && { interactionMode: 'plan' }) } }
     },
