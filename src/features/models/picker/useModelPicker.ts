@@ -53,7 +53,7 @@ export interface ModelPickerState {
   resolvedProjectId: string | undefined
 }
 
-/** The only agent that always acts without asking. */
+/** The model pickers offer no access modes for this agent. */
 const HARNESS_WITHOUT_ACCESS_MODES = 'fx'
 
 const newChatPrompt = () => ({
