@@ -28,7 +28,7 @@ export function applyFramesToConversation(
   const applied = applyFrames(before.turns ?? [], frames)
   if (!applied) return false
 
-  const { turns, busy, usageLimit, archived, questions, older, error } = applied
+  const { turns, busy, usageLimit, archivedAt, questions, older, error } = applied
   if (areLive) {
     const at = lastReportAt(turns)
     if (at > lastReportAt(before.turns ?? [])) updateClockOffset(at, services.clock.now())
@@ -45,7 +45,7 @@ export function applyFramesToConversation(
     ...(busy !== undefined && { busy, known: true }),
     ...(busy === undefined && !before.busy && hasLiveTurn(frames) && { busy: true }),
     ...(usageLimit !== undefined && { usageLimit }),
-    ...(archived !== undefined && { archived }),
+    ...(archivedAt !== undefined && { archivedAt }),
     ...(older !== undefined && { windowOlder: older }),
     pending: stillPending(before.pending, turns),
     history: contiguousHistory(turns, before),

@@ -25,7 +25,11 @@ const countOf = async (text: string) =>
 const rowOf = (chat: string) => workspace().sessions.find(({ id }) => id === chat)!
 
 const removeAtComputer = async (type: 'thread.archive' | 'thread.delete') =>
-  void desktop.request('orchestration.dispatchCommand', { type, threadId: chat, commandId: type })
+  void desktop.request('orchestration.dispatchCommand', {
+    type,
+    threadId: chat,
+    commandId: `${type} ${chat}`,
+  })
 
 const start = async (options = {}) => {
   const storm = await startStorm(options)
@@ -76,6 +80,9 @@ test('queued messages of an archived chat are not sent', async () => {
   await archiving
   expect([await countOf('slowly'), await countOf('and deploy')]).toEqual([1, 0])
   expect(phone.outgoing.queue.messages.ofChat(chat)).toHaveLength(1)
+  phone.restart()
+  await clock.advance(60_000)
+  expect([await countOf('and deploy'), draft()]).toEqual([0, 'and deploy'])
 })
 
 test('queued messages are sent in a chat that is in no list, until its hub is archived', async () => {
@@ -418,6 +425,40 @@ test('a message written offline moves to the new-chat draft if its chat was arch
     expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toMatchObject({ projectId })
     drafts.clearDraft(key)
   }
+})
+
+test('queued messages move to the new-chat draft if their chat was archived at the computer after they were written', async () => {
+  for (const [first, isOpen] of [
+    ['slowly', false],
+    ['Please fail', true],
+  ] as const) {
+    const { id = '', title } = workspace().sessions.find(({ busy }) => !busy) ?? {}
+    chat = id
+    const leave = isOpen ? workspace().watch(chat) : () => {}
+    await say(first)
+    await clock.advance(300)
+    phone.outgoing.queue.enqueue(chat, 'and deploy')
+    await whileOffline(
+      () => clock.advance(60_000),
+      () => removeAtComputer('thread.archive'),
+    )
+    expect([first, await countOf('and deploy'), draft()]).toEqual([first, 0, 'and deploy'])
+    expect(getActiveDialog()?.title).toBe(`“${title}” was archived`)
+    clearDialogs()
+    phone.outgoing.drafts.clearDraft(draftKey(computerFingerprintOfScope(currentPairingScope())))
+    leave()
+  }
+})
+
+test('the queue of an archived chat that the user continues waits for the user', async () => {
+  await removeAtComputer('thread.archive')
+  await clock.advance(5000)
+  await say('slowly')
+  await clock.advance(300)
+  phone.outgoing.queue.enqueue(chat, 'and deploy')
+  await clock.advance(120_000)
+  expect([await countOf('slowly'), await countOf('and deploy'), draft()]).toEqual([1, 0, ''])
+  expect(phone.outgoing.queue.messages.ofChat(chat)).toHaveLength(1)
 })
 
 test('a draft keeps the restrictions that were chosen offline for its chat when the chat is deleted', async () => {

@@ -26,7 +26,7 @@ export interface ConversationState {
   readonly error: string | null
   readonly question: DisplayedQuestion | null
   readonly usageLimit: UsageLimit | null
-  readonly archived: boolean
+  readonly archivedAt: string | null
 }
 
 const MAX_CHATS_IN_MEMORY = 8
@@ -42,7 +42,7 @@ const INITIAL_STATE: ConversationState = {
   error: null,
   question: null,
   usageLimit: null,
-  archived: false,
+  archivedAt: null,
 }
 
 interface ConversationSnapshot {
@@ -129,10 +129,10 @@ export class ConversationStore {
     const state = this.getState(id)
     const previous = this.snapshots.get(id)
     if (previous?.state === state) return previous
-    const { known, busy, error, question, usageLimit, archived, messages, history, windowOlder } = state
+    const { known, busy, error, question, usageLimit, archivedAt, messages, history, windowOlder } = state
     const snapshot: ConversationSnapshot = {
       state,
-      status: reuseIfSame(previous?.status, { known, busy, error, question, usageLimit, archived }),
+      status: reuseIfSame(previous?.status, { known, busy, error, question, usageLimit, archivedAt }),
       turns: reuseIfSame(previous?.turns, {
         messages,
         turns: sameList(previous?.turns.turns, this.getDisplayedTurns(id, state)),

@@ -8,6 +8,7 @@ import { draftKey } from '@/tarn/outgoing/drafts'
 import type { OutgoingMessageSender } from '@/tarn/outgoing/messageSender'
 import { createRoomMessage, roomConversationId, roomIdFromQueueId } from '@/tarn/outgoing/roomMessages'
 import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
+import { parseIsoTime } from '@/tarn/tools/payloadValues'
 import { estimateComputerTime } from '@/ui/time/computerClock'
 import { isDeletedRoomError } from './outgoingMessageSender'
 import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
@@ -143,7 +144,12 @@ class QueueRunner {
 
   private openChatReadiness(id: string): ChatSendReadiness {
     const { turns, ...state } = this.services.conversations.getState(id)
-    return chatSendReadiness({ ...state, turns: turns ?? [] })
+    return chatSendReadiness({ ...state, turns: turns ?? [] }, this.lastMessageWrittenAt(id))
+  }
+
+  /** When the user last wrote in the chat, by the computer's clock. */
+  private lastMessageWrittenAt(id: string): number {
+    return estimateComputerTime(this.services.outgoing.queue.lastMessageWrittenAt(id))
   }
 
   /**
@@ -186,7 +192,7 @@ class QueueRunner {
   }
 
   private async checkChat(conversationId: string): Promise<CheckResult> {
-    const since = estimateComputerTime(this.services.outgoing.queue.lastMessageWrittenAt(conversationId))
+    const since = this.lastMessageWrittenAt(conversationId)
     const { rest: restState } = await this.services.command('projectHubs.restIn', { conversationId, since })
     if (restState !== null)
       return restState === 'paused' ? { readiness: 'resting' } : { readiness: 'stuck', hasListUpdates: true }
@@ -196,10 +202,10 @@ class QueueRunner {
       return { readiness, hasListUpdates: readiness === 'stuck' }
     }
     const conversation = await this.services.command('conversation.read', { conversationId })
-    const readiness = chatSendReadiness(conversation)
+    const readiness = chatSendReadiness(conversation, since)
     const { at, isFinished, isWaiting } = this.listedState(conversationId) ?? {}
-    if (at === undefined || conversation.archived)
-      return { readiness, hasListUpdates: at === undefined && conversation.archived }
+    if (at === undefined || conversation.archivedAt)
+      return { readiness, hasListUpdates: at === undefined && !!conversation.archivedAt }
     // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
     // the complete chat. The lists report when the chat continues.
     const isSettled = estimateComputerTime(this.services.clock.now()) - at > SETTLED_MS
@@ -240,20 +246,20 @@ interface ReportedChatState {
   readonly question: QuestionPrompt | null
   readonly usageLimit: UsageLimit | null
   readonly turns: readonly Turn[]
-  readonly archived?: boolean
+  readonly archivedAt?: string | null
 }
 
-/** A chat that waits for an approval counts as busy, because the agent would take a message as a refusal. */
-export function chatSendReadiness({
-  busy,
-  question,
-  usageLimit,
-  turns,
-  archived,
-}: ReportedChatState): ChatSendReadiness {
+function chatSendReadiness(
+  { busy, question, usageLimit, turns, archivedAt }: ReportedChatState,
+  lastMessageWrittenAt: number,
+): ChatSendReadiness {
+  // If the chat was archived after the user last wrote in it, pass its messages to the outbox. They are refused there and
+  // return to the draft for new chats, because the user could no longer reach them here.
+  if (parseIsoTime(archivedAt) > lastMessageWrittenAt) return 'free'
+  // A chat that waits for an approval counts as busy, because the agent would take a message as a refusal.
   if (busy || (question && waitsForApproval(question))) return 'busy'
-  // An archived chat counts as stuck: its agent would start to work without the user noticing.
-  return archived || usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
+  // Any other archived chat counts as stuck: its agent would start to work without the user noticing.
+  return archivedAt || usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
 }
 
 /**

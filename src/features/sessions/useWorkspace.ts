@@ -129,7 +129,7 @@ export interface ConversationStatus {
   error: string | null
   question: DisplayedQuestion | null
   usageLimit: UsageLimit | null
-  archived: boolean
+  archivedAt: string | null
 }
 
 /** `displayId` increases with each new question, so that the question gets a new card. */

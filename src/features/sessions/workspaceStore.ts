@@ -23,7 +23,7 @@ const NO_STATUS: ConversationStatus = {
   error: null,
   question: null,
   usageLimit: null,
-  archived: false,
+  archivedAt: null,
 }
 const NO_TURNS: PaginatedTurns = {
   messages: [],

@@ -255,10 +255,10 @@ export class Watch {
   private findStateChanges(state: Omit<Conversation, 'turns'>): Omit<WatchFrame, 'turns'> | null {
     const before = this.sentState
     this.sentState = state
-    if (!before) return { archived: false, ...state }
+    if (!before) return { archivedAt: null, ...state }
     const changes: Omit<WatchFrame, 'turns'> = {}
     if (state.busy !== before.busy) changes.busy = state.busy
-    if (state.archived !== before.archived) changes.archived = !!state.archived
+    if (state.archivedAt !== before.archivedAt) changes.archivedAt = state.archivedAt ?? null
     if (!structuralEqual(state.question, before.question)) changes.question = state.question
     if (!structuralEqual(state.usageLimit, before.usageLimit)) changes.usageLimit = state.usageLimit
     return Object.keys(changes).length > 0 ? changes : null

@@ -170,7 +170,7 @@ export class ConversationBuilder {
       busy,
       question,
       usageLimit: last && lastOutcome?.state === 'limit' ? usageLimitOf(last, lastOutcome) : null,
-      ...(thread.archivedAt && { archived: true }),
+      ...(thread.archivedAt && { archivedAt: thread.archivedAt }),
     }
   }
 

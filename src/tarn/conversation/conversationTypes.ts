@@ -14,7 +14,7 @@ export interface Conversation {
   busy: boolean
   question: QuestionPrompt | null
   usageLimit: UsageLimit | null
-  archived?: true
+  archivedAt?: string
 }
 
 export interface Turn {

@@ -26,7 +26,7 @@ export interface WatchFrame {
   busy?: boolean
   question?: QuestionPrompt | null
   usageLimit?: UsageLimit | null
-  archived?: boolean
+  archivedAt?: string | null
 }
 
 export interface TurnPatch {
@@ -41,7 +41,7 @@ interface AppliedFrames {
   busy?: boolean
   older?: boolean
   usageLimit?: UsageLimit | null
-  archived?: boolean
+  archivedAt?: string | null
   error?: string
 }
 
@@ -62,7 +62,7 @@ export function applyFrames(
     delete applied.error
     if (frame.usageLimit !== undefined) applied.usageLimit = frame.usageLimit
     if (frame.busy !== undefined) applied.busy = frame.busy
-    if (frame.archived !== undefined) applied.archived = frame.archived
+    if (frame.archivedAt !== undefined) applied.archivedAt = frame.archivedAt
     if (frame.older !== undefined) applied.older = frame.older
     if (frame.question !== undefined) applied.questions.push(frame.question)
     if (!frame.order) continue

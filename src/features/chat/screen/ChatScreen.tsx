@@ -92,7 +92,7 @@ export function ChatScreen(props: ChatScreenProps) {
       leading={{ icon: 'back', label: t('Back'), onPress: goBack }}
       title={session?.title ?? title ?? t('Chat')}
       subtitle={
-        status.archived ? t('Archived') : (projectIdUnlessPlaceholder(project) && project.name) || label
+        status.archivedAt ? t('Archived') : (projectIdUnlessPlaceholder(project) && project.name) || label
       }
       center={center}
       busy={status.busy && !status.question}
