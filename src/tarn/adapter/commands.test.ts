@@ -81,6 +81,24 @@ test("a message doesn't join a turn that waits for approval, because it would en
   expect(computer.commands.at(-1)).not.toHaveProperty('dispatchMode')
 })
 
+test.each([
+  ['joins a turn that was running when it was written', -600_000, true, true],
+  ['joins a turn that seems slightly newer, because the clocks may differ', 30_000, true, true],
+  ['waits for the end of a turn that was started after it was written', 600_000, true, false],
+  ["joins the running turn if the computer's time is unknown", 600_000, false, true],
+])('a message %s', async (_, turnDelay, isTimeKnown, joinsTurn) => {
+  const saidAt = computer.clock.now()
+  const latestTurn = {
+    turnId: 'turn',
+    state: 'running',
+    requestedAt: new Date(saidAt + turnDelay).toISOString(),
+  }
+  computer.adapter.phone.isComputerTimeKnown = () => isTimeKnown
+  computer.setLists([shop], [{ ...chat, latestTurn }])
+  await request('conversation.send', { text: 'The blue one', messageId: 'm', dispatchMode: 'steer', saidAt })
+  expect(computer.commands.map(command => 'dispatchMode' in command)).toEqual([joinsTurn])
+})
+
 test('a command has the id given by the caller, and the time on the computer', async () => {
   for (const ahead of [0, 180_000]) {
     computer.adapter.phone.computerTime = time => time - ahead

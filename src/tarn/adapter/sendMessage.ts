@@ -20,7 +20,7 @@ import type { AgentRunSettings, DesktopCommand, UserMessage } from './desktopCom
 import { ChangedOnComputerError, receivePendingMessages } from './expectUnchanged'
 import { fetchChatThread, findEarlierAttempt } from './findEarlierAttempt'
 import { retryUntilConfirmed, sendOnceAndCheck, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponses'
-import { type StopCheck, waitForStops } from './pendingStops'
+import { CLOCK_TOLERANCE_MS, type StopCheck, waitForStops } from './pendingStops'
 import { unavailableOnPhoneError } from './unavailableOnPhoneError'
 
 export interface SendMessageParams {
@@ -85,15 +85,19 @@ async function sendToThread(
   }: SendMessageParams & Required<StopCheck>,
   commandId: string,
 ): Promise<EmptyResponse> {
+  // Check this before waiting. An event could reveal the computer's time in the meantime, but `sentAt` stays as it is.
+  const isSentAtReliable = computer.phone.isComputerTimeKnown?.() !== false
   const files = await uploadAll(computer, threadId, attachments)
   const isNotStopped = await waitForStops(computer, { requestedAt, isDraftRestored })
   const message = createUserMessage(messageId, text, files, appMention)
   return withSyncedThread(computer, threadId, WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs, (chat, options) => {
     if (!chat) throw unavailableOnPhoneError()
     if (sentAt !== undefined && parseIsoTime(chat.archivedAt) > sentAt) throw new ChatArchivedError()
-    // Don't add the message to a turn that waits for approval, because this would refuse the approval. Without
+    // Don't add the message to a turn that waits for approval, because this would refuse the approval. Don't interrupt
+    // a turn that was started after the user sent the message, for example while the phone was offline. Without
     // `dispatchMode`, the message waits until the turn has ended.
-    const isSteering = dispatchMode === 'steer' && !chat.hasPendingApprovals
+    const canJoinTurn = !chat.hasPendingApprovals && !(isSentAtReliable && hasNewerTurn(chat, sentAt))
+    const isSteering = dispatchMode === 'steer' && canJoinTurn
     const settings = computer.runSettings.effectiveSettings(chat)
     return computer.dispatch(
       { type: 'thread.turn.start', threadId, message, ...settings, ...(isSteering && { dispatchMode }) },
@@ -102,6 +106,10 @@ async function sendToThread(
     )
   })
 }
+
+/** Whether the latest turn was certainly requested after `sentAt`. */
+const hasNewerTurn = ({ latestTurn }: Thread, sentAt = Number.POSITIVE_INFINITY) =>
+  parseIsoTime(latestTurn?.requestedAt) > sentAt + CLOCK_TOLERANCE_MS
 
 export function createUserMessage(
   messageId: string,
