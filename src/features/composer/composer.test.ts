@@ -339,6 +339,22 @@ test.each([
   },
 )
 
+test('if a message in image mode fails, its text returns in image mode', async () => {
+  const { drafts } = phone.outgoing
+  const imageMode = '{"image":{"ratio":"1:1","choosing":false}}'
+  composition.setComposerOptions({
+    ...composerOptions,
+    async onSend() {
+      drafts.writeSerializedDraftOptions('draft', imageMode)
+      throw new Error('No.')
+    },
+  })
+  composition.setTypedText('A red lamp')
+  await sendComposedMessage(composition)
+  expect([composition.text, drafts.readSerializedDraftOptions('draft')]).toEqual(['A red lamp', imageMode])
+  expect(takeDialogTitle()).toBe('Message not sent')
+})
+
 test('a command of the phone runs and keeps the attachments; any other text that starts with "/" is sent as a message', async () => {
   const ran: string[] = []
   composition.setComposerOptions({

@@ -254,7 +254,11 @@ function restoreMessage(
   const { typedText, chips, quote, app, attachments } = parts
   const message = (restoredText ?? parts.message).trim()
   outgoing.store.transaction(() => {
-    if (restoredText === null) outgoing.drafts.restoreToDraft(draftKey, { text: message, attachments })
+    if (restoredText === null) {
+      // If the message was sent in image mode, the chat has just turned on this mode again.
+      const meanings = { '.meaning': outgoing.drafts.readSerializedDraftOptions(draftKey) }
+      outgoing.drafts.restoreToDraft(draftKey, { text: message, attachments, meanings })
+    }
     const { text } = composition
     if (!text.startsWith(message)) return
     const typedSince = text.slice(message.length).trim()

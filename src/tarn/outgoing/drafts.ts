@@ -276,6 +276,7 @@ export class ChatAndFieldDraftStore {
    * since. The draft may then have more files than a message can carry.
    */
   restoreToDraft(key: string, { text, attachments, meanings, appMention }: DraftContent): void {
+    this.turnOffUnusedImageMode(key)
     const hasContent = this.hasDraftContent(key)
     const currentText = this.readDraft(key).trim()
     const earlier = this.returnedTexts.get(key)

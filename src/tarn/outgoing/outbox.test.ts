@@ -483,6 +483,25 @@ test('a message that is taken back returns to its draft, before any newer text',
   expect(files).toMatchObject([{ id: 'log' }])
 })
 
+test.each([
+  ['the user has cancelled it', null, 'chat'],
+  ['its chat was deleted', new ChatGoneError(), null],
+])(
+  'text that returns because %s is not in the image mode that was turned on for the next message',
+  async (_, failure, target) => {
+    phone.online = false
+    await send('Fix the login page')
+    const { drafts } = phone.outgoing
+    drafts.writeSerializedDraftOptions(draftKey(FINGERPRINT, 'chat'), '{"image":{"ratio":"1:1"}}')
+    if (failure) {
+      phone.onSend = () => Promise.reject(failure)
+      await phone.goOnline(true)
+    } else outbox().cancelOutgoing(outbox().messages.ofCurrentPairing()[0]?.id ?? '')
+    const options = drafts.readSerializedDraftOptions(draftKey(FINGERPRINT, target))
+    expect([draft(target), options]).toEqual(['Fix the login page', ''])
+  },
+)
+
 test('settings that are chosen for a new chat are sent with its first message, and return with it', async () => {
   phone.online = false
   const choice = { harness: 'claude', model: 'opus', providerAccountId: 'work', runtimeMode: 'full-access' }

@@ -462,8 +462,12 @@ export class Outbox {
       .all()
       .filter(each => each.owner === pairingScope && each.conversationId === conversationId)
     const messageSources = messages.map(message => () => this.recallMessage(message))
-    const draftSource = () =>
-      this.dependencies.drafts.removeAndReturnDraft(draftKey(fingerprint, conversationId))
+    const draftSource = () => {
+      const { drafts } = this.dependencies
+      const key = draftKey(fingerprint, conversationId)
+      drafts.turnOffUnusedImageMode(key)
+      return drafts.removeAndReturnDraft(key)
+    }
     return [
       ...messageSources,
       ...this.dependencies.otherContentSources(conversationId, fingerprint),
