@@ -450,15 +450,35 @@ test('queued messages move to the new-chat draft if their chat was archived at t
   }
 })
 
-test('the queue of an archived chat that the user continues waits for the user', async () => {
+test('queued messages are sent one after another if the user wrote them after their chat was archived', async () => {
   await removeAtComputer('thread.archive')
   await clock.advance(5000)
   await say('slowly')
+  phone.outgoing.queue.enqueue(chat, 'slowly, too')
+  phone.outgoing.queue.enqueue(chat, 'and deploy')
+  for (let seconds = 0; seconds < 60 && !(await countOf('slowly, too')); seconds++) await clock.advance(1000)
+  expect(await Promise.all(['slowly, too', 'and deploy'].map(countOf))).toEqual([1, 0])
+  await clock.advance(120_000)
+  expect([await countOf('and deploy'), draft()]).toEqual([1, ''])
+})
+
+test('queued messages for a Tarnbot wait while it moves from an archived chat to a new one', async () => {
+  chat = 'tarnbot:tarnbot-ada'
+  const leave = workspace().watch(chat)
+  await clock.advance(2000)
+  await say('slowly')
   await clock.advance(300)
   phone.outgoing.queue.enqueue(chat, 'and deploy')
+  await clock.advance(300)
+  const threads = await desktop.threads()
+  const threadId = threads.find(({ messages }) => messages.some(({ text }) => text === 'slowly'))?.id
+  const archive = { type: 'thread.archive', threadId, commandId: 'archive' }
+  void desktop.request('orchestration.dispatchCommand', archive)
+  await clock.advance(1000)
+  await desktop.addLongChat(2, { tarnbotId: 'tarnbot-ada' })
   await clock.advance(120_000)
-  expect([await countOf('slowly'), await countOf('and deploy'), draft()]).toEqual([1, 0, ''])
-  expect(phone.outgoing.queue.messages.ofChat(chat)).toHaveLength(1)
+  expect([await countOf('and deploy'), draft()]).toEqual([1, ''])
+  leave()
 })
 
 test('a draft keeps the restrictions that were chosen offline for its chat when the chat is deleted', async () => {

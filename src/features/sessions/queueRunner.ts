@@ -12,7 +12,7 @@ import { parseIsoTime } from '@/tarn/tools/payloadValues'
 import { estimateComputerTime } from '@/ui/time/computerClock'
 import { isDeletedRoomError } from './outgoingMessageSender'
 import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
-import { tarnbotConversationId } from './useWorkspace'
+import { isTarnbotConversation, tarnbotConversationId } from './useWorkspace'
 
 /** Delay before a chat is checked again if the lists don't report its changes. Not every chat is in the lists. */
 const CHAT_RECHECK_MS = 5000
@@ -144,7 +144,7 @@ class QueueRunner {
 
   private openChatReadiness(id: string): ChatSendReadiness {
     const { turns, ...state } = this.services.conversations.getState(id)
-    return chatSendReadiness({ ...state, turns: turns ?? [] }, this.lastMessageWrittenAt(id))
+    return chatSendReadiness(id, { ...state, turns: turns ?? [] }, this.lastMessageWrittenAt(id))
   }
 
   /** When the user last wrote in the chat, by the computer's clock. */
@@ -202,10 +202,12 @@ class QueueRunner {
       return { readiness, hasListUpdates: readiness === 'stuck' }
     }
     const conversation = await this.services.command('conversation.read', { conversationId })
-    const readiness = chatSendReadiness(conversation, since)
+    const readiness = chatSendReadiness(conversationId, conversation, since)
     const { at, isFinished, isWaiting } = this.listedState(conversationId) ?? {}
-    if (at === undefined || conversation.archivedAt)
-      return { readiness, hasListUpdates: at === undefined && !!conversation.archivedAt }
+    if (at === undefined || conversation.archivedAt) {
+      const isStuckInArchive = readiness === 'stuck' && !!conversation.archivedAt
+      return { readiness, hasListUpdates: at === undefined && isStuckInArchive }
+    }
     // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
     // the complete chat. The lists report when the chat continues.
     const isSettled = estimateComputerTime(this.services.clock.now()) - at > SETTLED_MS
@@ -250,16 +252,18 @@ interface ReportedChatState {
 }
 
 function chatSendReadiness(
+  conversationId: string,
   { busy, question, usageLimit, turns, archivedAt }: ReportedChatState,
   lastMessageWrittenAt: number,
 ): ChatSendReadiness {
-  // If the chat was archived after the user last wrote in it, pass its messages to the outbox. They are refused there and
-  // return to the draft for new chats, because the user could no longer reach them here.
-  if (parseIsoTime(archivedAt) > lastMessageWrittenAt) return 'free'
+  // A Tarnbot whose chat was archived continues in a new one, so its messages wait for that chat.
+  const isTarnbotMoving = !!archivedAt && isTarnbotConversation(conversationId)
+  // If any other chat was archived after the user last wrote in it, pass its messages to the outbox. They are refused
+  // there and return to the draft for new chats, because the user could no longer reach them here.
+  if (!isTarnbotMoving && parseIsoTime(archivedAt) > lastMessageWrittenAt) return 'free'
   // A chat that waits for an approval counts as busy, because the agent would take a message as a refusal.
   if (busy || (question && waitsForApproval(question))) return 'busy'
-  // Any other archived chat counts as stuck: its agent would start to work without the user noticing.
-  return archivedAt || usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
+  return isTarnbotMoving || usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
 }
 
 /**
