@@ -99,6 +99,28 @@ test.each([
   expect(computer.commands.map(command => 'dispatchMode' in command)).toEqual([joinsTurn])
 })
 
+test("a retried message joins the running turn if the computer's time was unknown when the retry began", async () => {
+  const saidAt = computer.clock.now()
+  const latestTurn = {
+    turnId: 'turn',
+    state: 'running',
+    requestedAt: new Date(saidAt + 600_000).toISOString(),
+  }
+  let isTimeKnown = false
+  computer.adapter.phone.isComputerTimeKnown = () => isTimeKnown
+  computer.setLists([shop], [{ ...chat, latestTurn }])
+  computer.link.respond('orchestration.getThreadDetailSnapshot', () => {
+    isTimeKnown = true
+    return { thread: chat }
+  })
+  const message = { text: 'The blue one', messageId: 'm', dispatchMode: 'steer', saidAt, retry: true }
+  const sending = request('conversation.send', message)
+  await computer.clock.advance(LISTS_CATCH_UP_MS)
+  await sending
+  expect(isTimeKnown).toBe(true)
+  expect(computer.commands).toMatchObject([{ dispatchMode: 'steer' }])
+})
+
 test('a command has the id given by the caller, and the time on the computer', async () => {
   for (const ahead of [0, 180_000]) {
     computer.adapter.phone.computerTime = time => time - ahead

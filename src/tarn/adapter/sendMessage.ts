@@ -50,6 +50,8 @@ export async function sendMessage(
 ): Promise<EmptyResponse> {
   const { messageId = commandId, saidAt: sentAt, retry } = message
   const requestedAt = computer.phone.clock.now()
+  // Check this before waiting. An event could reveal the computer's time in the meantime, but `sentAt` stays as it is.
+  const isSentAtReliable = computer.phone.isComputerTimeKnown?.() !== false
   const checkOutcome = async () => {
     const earlier = await findEarlierAttempt(computer, threadId, messageId, sentAt)
     if (!earlier) throw new ChatGoneError()
@@ -57,7 +59,13 @@ export async function sendMessage(
   }
   if (retry && (await checkOutcome())) return {}
   const isFromOutbox = message.messageId !== undefined
-  const messageToSend = { ...message, messageId, requestedAt, isDraftRestored: isFromOutbox }
+  const messageToSend = {
+    ...message,
+    messageId,
+    requestedAt,
+    isSentAtReliable,
+    isDraftRestored: isFromOutbox,
+  }
   const send = () => sendToThread(computer, threadId, messageToSend, commandId)
   try {
     // Don't repeat messages from the outbox here, because the outbox does this itself.
@@ -81,12 +89,11 @@ async function sendToThread(
     saidAt: sentAt,
     isWanted = () => true,
     requestedAt,
+    isSentAtReliable,
     isDraftRestored,
-  }: SendMessageParams & Required<StopCheck>,
+  }: SendMessageParams & Required<StopCheck> & { isSentAtReliable: boolean },
   commandId: string,
 ): Promise<EmptyResponse> {
-  // Check this before waiting. An event could reveal the computer's time in the meantime, but `sentAt` stays as it is.
-  const isSentAtReliable = computer.phone.isComputerTimeKnown?.() !== false
   const files = await uploadAll(computer, threadId, attachments)
   const isNotStopped = await waitForStops(computer, { requestedAt, isDraftRestored })
   const message = createUserMessage(messageId, text, files, appMention)
