@@ -88,9 +88,15 @@ export function toSessionSummary(computer: ComputerClient, thread: Thread): Sess
   }
 }
 
-/** Whether the last turn was completed, and neither failed nor was interrupted. */
-export const hasFinished = ({ latestTurn, session }: Thread): boolean =>
-  latestTurn?.state === 'completed' && session?.status !== 'error'
+/**
+ * Whether the last turn was completed, and neither failed nor was interrupted. False if the agent never started to work
+ * on a newer message.
+ */
+export function hasFinished(thread: Thread): boolean {
+  const { latestTurn, session } = thread
+  if (latestTurn?.state !== 'completed' || session?.status === 'error') return false
+  return !latestTurn.completedAt || lastUserMessageAt(thread) <= parseIsoTime(latestTurn.completedAt)
+}
 
 function projectBranch(computer: ComputerClient, projectId: string): string {
   const project = computer.live.projects.get(projectId)

@@ -80,6 +80,23 @@ test("finds a working chat as soon as the clocks have been compared, even if the
   }
 })
 
+test.each<[string, { message: number; session?: string }, boolean]>([
+  ['whose last message was answered', { message: 0 }, true],
+  ['whose agent received another message while it worked', { message: 50 }, true],
+  ['whose agent was closed after its work', { message: 0, session: 'stopped' }, true],
+  ['whose last message was never answered', { message: 61 }, false],
+  ['whose agent failed', { message: 0, session: 'error' }, false],
+])('a chat %s (%j) counts as finished: %j', async (_, { message, session }, isFinished) => {
+  const at = (second: number) => new Date(Date.UTC(2026, 0, 9, 12, 0, second)).toISOString()
+  const latestTurn = { turnId: 'T', state: 'completed', requestedAt: at(0), completedAt: at(60) }
+  const fields = { latestTurn, latestUserMessageAt: at(message), session: { status: session ?? 'ready' } }
+  computer.setLists(
+    [shop],
+    chats(1, () => fields),
+  )
+  expect((await catalog()).sessions.map(({ finished }) => finished === true)).toEqual([isFinished])
+})
+
 test('includes the open chat, even if no list contains it', async () => {
   const [chat] = chats(1, () => ({ title: 'Old', archivedAt: '2026-01-09T00:00:00.000Z' }))
   const snapshot = { projects: [shop], threads: [chat] }
