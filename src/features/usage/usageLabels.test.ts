@@ -61,3 +61,14 @@ test('the details of a limit are updated, and stay unchanged if the limit is no 
   expect([later.usedPercent, later.subtitle]).toEqual([40, 'Resets in 50m'])
   expect(findUpdatedMeter(opened, [])).toBe(opened)
 })
+
+test('the details of a limit belong to the selected account', () => {
+  const snapshotOf = (account: object, usedPercent: number) => {
+    return { provider: 'codex', ...account, limits: [{ window: 'weekly', usedPercent }] }
+  }
+  for (const field of ['providerInstanceId', 'instanceId']) {
+    const cards = usageCards([snapshotOf({ [field]: 'work' }, 10), snapshotOf({ [field]: 'home' }, 80)], NOW)
+    const opened = toUsageMeter(cards[1]!, cards[1]!.rows[0]!)
+    expect([field, findUpdatedMeter(opened, cards).usedPercent]).toEqual([field, 80])
+  }
+})

@@ -3,7 +3,7 @@
 import { t } from '@/i18n'
 import type { ValidatingRpcLink } from '../link/validatedRequests'
 import { list } from '../shapes/shapes'
-import { type UsageRow, type UsageSnapshot, usageRows } from './accountUsageRows'
+import { accountId, type UsageRow, type UsageSnapshot, usageRows } from './accountUsageRows'
 import { clampUsagePercent } from './usagePercent'
 import { accountUsageSnapshotShape } from './usageShapes'
 
@@ -41,10 +41,7 @@ export async function accountUsage(
   const snapshots = await fetchUsageSnapshots(computer, { refresh, provider })
   return {
     accounts: Object.fromEntries(
-      snapshots.map(snapshot => {
-        const { providerInstanceId, instanceId } = snapshot
-        return [providerInstanceId ?? instanceId ?? snapshot.provider, toAccountUsage(snapshot, now)]
-      }),
+      snapshots.map(snapshot => [accountId(snapshot), toAccountUsage(snapshot, now)]),
     ),
   }
 }

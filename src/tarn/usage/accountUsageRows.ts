@@ -15,7 +15,7 @@ import {
 export interface UsageSnapshot {
   provider: string
   providerInstanceId?: string | null
-  /** Another field for the account's ID. Only `accountUsage` uses it, if `providerInstanceId` is missing. */
+  /** Another field for the account's ID, used if `providerInstanceId` is missing. */
   instanceId?: string | null
   /** "needs-auth", "unsupported" or "error". With any other value, the figures are valid. */
   status?: string | null
@@ -26,6 +26,9 @@ export interface UsageSnapshot {
   stale?: boolean
   updatedAt?: string
 }
+
+export const accountId = ({ providerInstanceId, instanceId, provider }: UsageSnapshot): string =>
+  providerInstanceId ?? instanceId ?? provider
 
 /** The usage of one account in one time window, such as the last five hours. */
 export interface UsageRow {
@@ -97,7 +100,7 @@ export function usageCards(snapshots: readonly UsageSnapshot[], now: number): Us
     const rows = usageRows(snapshot, now)
     const lines = filterNonMonetaryUsageLines(snapshot.usageLines ?? [])
     return {
-      id: snapshot.providerInstanceId ?? snapshot.provider,
+      id: accountId(snapshot),
       provider: PROVIDER_LABELS.get(snapshot.provider) ?? snapshot.provider,
       plan: snapshot.planName ?? null,
       rows,
