@@ -129,6 +129,19 @@ test.describe('with an agent at normal speed', () => {
     await page.getByRole('button', { name: 'Run now' }).click()
     await expect.poll(async () => (await desktop.receivedRequests('automation.runNow')).length).toBe(2)
   })
+
+  test("a task's page shows what the agent has remembered as soon as a run ends", async ({
+    phone,
+    desktop,
+  }) => {
+    const id = await addManualTask(desktop, 'project-lighthouse', 'Greet the ferry', 'Hello')
+    await phone.wasPaired()
+    await phone.open(`/automations/${id}`)
+    await phone.tap(/^Advanced settings/)
+    await phone.tap('Run now')
+    await phone.sees('Succeeded')
+    await phone.sees('Memory')
+  })
 })
 
 test('a suggestion that was dismissed asks for confirmation before it runs with full access', async ({

@@ -106,7 +106,7 @@ function TaskPage({ task, runs, runToStop, onEdit }: TaskPageProps) {
   const { busy, run } = useOneAtATime({ minBusyMs: MIN_USER_REACTION_MS })
   const targets = usePolledTaskTargets()
   const target = targets.find(each => each.id === task.projectId)
-  const { memory, usage } = useAgentMemoryAndUsage(id, task.iterationCount)
+  const { memory, usage } = useAgentMemoryAndUsage(task, runs)
   const [openSheet, setOpenSheet] = useState<'prompt' | 'memory' | null>(null)
   const openRun = useStableCallback(useTaskRunOpener(task, targets))
   const setTaskEnabled = useSetTaskEnabled()
