@@ -1,5 +1,6 @@
 // Activity status of chats, Tarnbots, group chats (rooms) and coordinated projects (hubs). Whatever waits for the user
-// is never shown as "working", even if the computer reports it as busy.
+// is never shown as "working", even if the computer reports it as busy. Projects are an exception: they only show
+// whether any of their chats is busy.
 
 import type { Thread } from '../live/projectAndThreadRecords'
 import type { SessionSummary, Tarnbot, TarnbotRoom, UserRequest } from './workspaceCatalog'
