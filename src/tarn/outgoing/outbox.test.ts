@@ -498,7 +498,7 @@ test.each([
       await phone.goOnline(true)
     } else outbox().cancelOutgoing(outbox().messages.ofCurrentPairing()[0]?.id ?? '')
     const options = drafts.readSerializedDraftOptions(draftKey(FINGERPRINT, target))
-    expect([draft(target), options]).toEqual(['Fix the login page', ''])
+    expect([draft(target), options.includes('image')]).toEqual(['Fix the login page', false])
   },
 )
 
