@@ -85,6 +85,28 @@ test('a stop without a connection is sent even if the app was closed in between'
   await desktop.untilIdle(id)
 })
 
+test('a stop without a connection is sent after a reload over HTTP, once the user has paired again', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pairOverHttp()
+  await phone.openDrawer()
+  await phone.tap(/lamp flicker/)
+  await page.waitForURL(/session/)
+  const id = new URL(page.url()).pathname.split('/').at(-1)!
+  const before = await countRunningAgents(desktop)
+  await phone.say('Please hang')
+  await expect.poll(() => countRunningAgents(desktop)).toBe(before + 1)
+  await goOffline(phone, desktop)
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await phone.sees('Stopping…')
+  await page.goto('about:blank')
+  await page.context().setOffline(false)
+  await phone.pairOverHttp()
+  await desktop.untilIdle(id)
+})
+
 test('after an emergency stop, a queued message waits until the user sends another one, also after a reload', async ({
   phone,
   desktop,

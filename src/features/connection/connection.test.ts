@@ -2,6 +2,7 @@ import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import type { PairingEvent } from '@/tarn/pairing/pairingManager'
+import { UNCONFIRMED_CHOICES } from '@/tarn/perComputerStorage'
 import { type ConnectionState, nextConnectionState } from './connectionState'
 import { TestPhone } from './testing/testPhone'
 
@@ -70,16 +71,40 @@ test('a pairing after a failed sign-out is not reported as a sign-out', () => {
   expect(states.at(-1)).toMatchObject({ working: true, needsSignOutRetry: true })
 })
 
-test('a chat whose access was reduced offline stays restricted if the phone is removed and paired again', async () => {
-  await phone.now.pair(await desktop.newPairingLink())
-  const id = 'thread-welcome'
-  await phone.now.command('session.configure', { conversationId: id, runtimeMode: 'full-access' })
-  phone.network.goOffline()
-  const change = phone.now.command('session.configure', { conversationId: id, runtimeMode: 'supervised' })
-  change.catch(() => {})
-  await desktop.request('server.revokeOtherAuthClients', {})
-  phone.network.goOnline()
-  await phone.until(now => now.removed)
-  await phone.now.pair(await desktop.newPairingLink())
-  await expect.poll(async () => (await desktop.thread(id))?.runtimeMode).toBe('approval-required')
-})
+test.each<[string, () => Promise<unknown>]>([
+  [
+    'the computer has removed the phone',
+    async () => {
+      await desktop.request('server.revokeOtherAuthClients', {})
+      phone.network.goOnline()
+      await phone.until(now => now.removed)
+    },
+  ],
+  [
+    'a reload has ended the pairing, as in browsers without HTTPS',
+    async () => {
+      phone.secrets.clear()
+      phone.killAndRelaunch()
+      phone.network.goOnline()
+      await expect.poll(() => phone.store.get('tarn.mobile.pairing')).toBeNull()
+    },
+  ],
+])(
+  'a chat whose access was reduced offline is restricted after pairing again if %s',
+  async (_, endPairing) => {
+    await phone.now.pair(await desktop.newPairingLink())
+    const id = 'thread-welcome'
+    await phone.now.command('session.configure', { conversationId: id, runtimeMode: 'full-access' })
+    phone.network.goOffline()
+    const change = phone.now.command('session.configure', { conversationId: id, runtimeMode: 'supervised' })
+    change.catch(() => {})
+    const storedRestrictions = () =>
+      phone.store
+        .keys()
+        .flatMap(key => (key.endsWith(UNCONFIRMED_CHOICES.chatRestrictions) ? phone.store.get(key) : []))
+    await expect.poll(storedRestrictions).toMatchObject([expect.stringContaining(id)])
+    await endPairing()
+    await phone.now.pair(await desktop.newPairingLink())
+    await expect.poll(async () => (await desktop.thread(id))?.runtimeMode).toBe('approval-required')
+  },
+)

@@ -366,22 +366,22 @@ export class PairingManager {
     await areRevoked
   }
 
-  private deleteDesktopData(desktop: Desktop | null): void {
+  private deleteDesktopData(desktop: Desktop | null, keepsChoices = false): void {
     const { pairingStore, forgetComputer, log } = this.dependencies
-    if (desktop) forgetComputer(desktop.fingerprint)
+    if (desktop) forgetComputer(desktop.fingerprint, keepsChoices)
     if (!pairingStore.deletePairingAndComputerData(desktop?.fingerprint ?? null)) {
       log('[mobile] local data is cleared at the next start')
     }
   }
 
   /**
-   * Deletes the record of a computer that has no credential. An interrupted pairing or sign-out can leave such a record
-   * behind.
+   * Deletes the record of a computer that has no credential. An interrupted pairing can leave such a record behind, and
+   * so does every reload in browsers that can't store the credential. The user hasn't signed out then.
    */
   private deleteDesktopDataIfUnpaired(desktop: Desktop, isPairingUnchanged: () => boolean): Promise<void> {
     return this.enqueue(async () => {
       const identity = await this.dependencies.pairingStore.readPhoneIdentity()
-      if (!identity && isPairingUnchanged()) this.deleteDesktopData(desktop)
+      if (!identity && isPairingUnchanged()) this.deleteDesktopData(desktop, true)
     }).catch(() => {})
   }
 
