@@ -29,7 +29,14 @@ test.each([true, false])("clear keeps the user's unconfirmed choices only if req
   const remaining = names.filter(name => stores.of('home').read(name, text))
   expect(remaining).toEqual(
     keepsChoices
-      ? ['choices for less', 'rights taken back', 'stops', 'emergencyStop', 'unfinishedEdits']
+      ? [
+          'choices for less',
+          'rights taken back',
+          'stops',
+          'emergencyStop',
+          'unfinishedEdits',
+          'open requests',
+        ]
       : [],
   )
 })

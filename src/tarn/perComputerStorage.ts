@@ -17,6 +17,8 @@ export const UNCONFIRMED_CHOICES = {
   emergencyStopTime: 'emergencyStop',
   /** Without these keys, an edit that is repeated could be paid for twice. */
   paidEditKeys: 'unfinishedEdits',
+  /** Without these ids, a repeated request could create a second item. */
+  creationRequests: 'open requests',
 } as const
 
 /** The stores of all paired computers. The app has a single instance. */

@@ -5,7 +5,7 @@ import { deliveryStatus } from '../link/requestErrors'
 import { doneIf } from '../link/validatedRequests'
 import { projectsAndThreadsSnapshotShape } from '../live/projectAndThreadShapes'
 import { hashCacheKey } from '../media/hashCacheKey'
-import type { ComputerStore } from '../perComputerStorage'
+import { type ComputerStore, UNCONFIRMED_CHOICES } from '../perComputerStorage'
 import { entries, id, list, number, or, record, text } from '../shapes/shapes'
 import { parseIsoTime } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
@@ -15,7 +15,7 @@ import { checkRequestOutcomeWithRetry } from './lostResponses'
 const MAX_AGE_MS = 10 * 60_000
 /** The computer may take this long to report what it has created. */
 const REPORT_DELAY_MS = 1500
-const STORAGE_NAME = 'open requests'
+const STORAGE_NAME = UNCONFIRMED_CHOICES.creationRequests
 
 const pendingRequestsShape = entries(record({ id, at: number }))
 

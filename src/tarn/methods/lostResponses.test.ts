@@ -263,7 +263,7 @@ describe.each([
   )
 
   test.each(rows(CREATING_CALLS))(
-    '"%s" %j creates only one item if the app restarts before it knows the outcome',
+    '"%s" %j creates only one item if the phone is paired again before it knows the outcome',
     async (...row) => {
       const [command, params, faultyTag, [tag, payload], trace] = row
       const before = await countTraces(tag, payload, trace)
@@ -273,6 +273,7 @@ describe.each([
       await expect(phone.request(command, params)).rejects.toThrow(RequestOutcomeUnknownError)
       await desktop.clearFaults()
       phone.dispose()
+      memory.clear(desktop.origin, true)
       phone = await pairedAdapter(desktop, { memory, clock })
       await desktop.injectFault(faultyTag, { kind: 'unanswered' }, 1)
       await phone.request(command, params)
