@@ -1,5 +1,6 @@
 // The app on a page without HTTPS, which is how a phone in the home network opens it. Browsers disable many APIs on
 // such a page, for example the clipboard.
+import { navigateWithoutReload } from './appPaths'
 import { expect, test } from './phone'
 
 test('text that is copied from a menu or a sheet can be pasted', async ({ phone, page }) => {
@@ -25,4 +26,24 @@ test('text that is copied from a menu or a sheet can be pasted', async ({ phone,
   await phone.field.click()
   await page.keyboard.press('ControlOrMeta+V')
   await expect(phone.field).toHaveValue(/^https:/)
+})
+
+test('after a reload and a new pairing, a Tarnbot that has replied in the meantime has an unread dot', async ({
+  phone,
+  page,
+  desktop,
+}) => {
+  await phone.pairOverHttp()
+  await navigateWithoutReload(page, '/tarnbots')
+  const moth = page.getByRole('button', { name: /^Moth, / })
+  const dot = moth.getByTestId('tarnbot-status-dot-unread')
+  await expect(moth).toBeVisible()
+  await expect(dot).toHaveCount(0)
+  await page.goto('about:blank')
+  await desktop.addLongChat(10, { tarnbotId: 'tarnbot-moth' })
+  await phone.pairOverHttp()
+  await navigateWithoutReload(page, '/tarnbots')
+  await expect(dot).toBeVisible()
+  const ada = page.getByRole('button', { name: /^Ada, / })
+  await expect(ada.getByTestId('tarnbot-status-dot-unread')).toHaveCount(0)
 })

@@ -36,6 +36,7 @@ test.each([true, false])("clear keeps the user's unconfirmed choices only if req
           'emergencyStop',
           'unfinishedEdits',
           'open requests',
+          'seenTarnbots',
         ]
       : [],
   )

@@ -1,5 +1,5 @@
 // Stores data about each paired computer, mostly lists, so that screens have something to show as soon as they open.
-// The data is deleted when the user signs out. If the computer removes the phone, `UNCONFIRMED_CHOICES` stay stored.
+// The data is deleted when the pairing ends. Unless the user has signed out, `UNCONFIRMED_CHOICES` stay stored.
 import { addressPart } from '@tarn/shared/addressPart'
 import { readJson, type ShapeValidator } from './shapes/shapes'
 import type { KeyValueStore } from './storageInterfaces'
@@ -7,8 +7,8 @@ import type { KeyValueStore } from './storageInterfaces'
 const PREFIX = 'seen/'
 
 /**
- * Names of the values that store what the user has decided, and the computer may not know yet. They must also apply
- * after the phone is paired with the same computer again.
+ * Names of the values that store what the user has decided or read on this phone, and the computer may not know. They
+ * must also apply after the phone is paired with the same computer again.
  */
 export const UNCONFIRMED_CHOICES = {
   chatRestrictions: 'choices for less',
@@ -19,6 +19,8 @@ export const UNCONFIRMED_CHOICES = {
   paidEditKeys: 'unfinishedEdits',
   /** Without these ids, a repeated request could create a second item. */
   creationRequests: 'open requests',
+  /** Without these marks, all messages of Tarnbots would count as read. */
+  seenTarnbots: 'seenTarnbots',
 } as const
 
 /** The stores of all paired computers. The app has a single instance. */

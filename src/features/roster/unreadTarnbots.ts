@@ -8,6 +8,7 @@ import { appKeyValueStore } from '@/platform/store'
 import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'
 import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
+import { UNCONFIRMED_CHOICES } from '@/tarn/perComputerStorage'
 import { entries, readValue, text } from '@/tarn/shapes/shapes'
 import { tarnbotPrefsOf } from './tarnbotPrefs'
 
@@ -26,8 +27,9 @@ const storedMarks = storedPreferenceByOwner<SeenMarks>(
   NONE,
 )
 
-/** Returns the stored marks for a computer. They are deleted when the phone is unpaired from the computer. */
-const seenMarksOf = (computerId = '') => storedMarks(computerStores.storageKeyOf(computerId, 'seenTarnbots'))
+/** Returns the stored marks for a computer. They are deleted when the user signs out. */
+const seenMarksOf = (computerId = '') =>
+  storedMarks(computerStores.storageKeyOf(computerId, UNCONFIRMED_CHOICES.seenTarnbots))
 
 function saveMarks(
   computerId: string,
