@@ -55,6 +55,7 @@ outgoingMessageManager.store.onFullChange(() => {
 async function deleteLeftovers(): Promise<void> {
   await whenUnsentTextsLoaded
   if (await browserWindowRegistry.isAlone()) await outgoingMessageManager.deleteUnusedDraftsAndFiles()
+  else await outgoingMessageManager.deleteLongUnusedFiles(appKeyValueStore)
 }
 
 const { messages: outboxMessages } = outgoingMessageManager.outbox

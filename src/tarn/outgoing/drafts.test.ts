@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { createMapStore } from '../testing/createMapStore'
 import { OutgoingPhone, sampleAttachment } from '../testing/outgoingPhone'
 import { DRAFT_SAVE_MS, draftKey, fieldDraftKey, MAX_FIELD_DRAFT_AGE_DAYS, MAX_FIELD_DRAFTS } from './drafts'
 import { quoteDraftFieldName } from './quotesAndAnswers'
@@ -62,6 +63,21 @@ test('only files that no draft or message needs are deleted', async () => {
   phone.open()
   await phone.outgoing.deleteUnusedDraftsAndFiles()
   expect([...phone.savedFiles.keys()]).toEqual(['draft', 'sent', 'queued'])
+})
+
+test('while other windows may be open, only files that have been unused for a day are deleted', async () => {
+  const times = createMapStore(new Map())
+  const remainingFiles = async () => {
+    phone.open()
+    await phone.outgoing.deleteLongUnusedFiles(times)
+    return [...phone.savedFiles.keys()]
+  }
+  for (const name of ['draft', 'sent earlier']) phone.savedFiles.set(name, '')
+  drafts().writeDraftFiles(key, [sampleAttachment('draft', { outboxFile: 'draft' })])
+  expect(await remainingFiles()).toEqual(['draft', 'sent earlier'])
+  await phone.clock.advance(24 * 3_600_000)
+  phone.savedFiles.set('added in another window', '')
+  expect(await remainingFiles()).toEqual(['draft', 'added in another window'])
 })
 
 test.each([

@@ -5,6 +5,7 @@ import { TarnRpcError } from '../link/requestErrors'
 import type { UploadedRef } from '../live/projectAndThreadRecords'
 import type { ChosenAccess } from '../models/newChatSettings'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
+import { entries, number, readJson } from '../shapes/shapes'
 import type { KeyValueStore, UnsentTextStore } from '../storageInterfaces'
 import { ChatMessageQueue, withMissingMentions } from './chatMessageQueue'
 import { ChatAndFieldDraftStore, draftKey } from './drafts'
@@ -27,6 +28,9 @@ import { AttachmentUploads } from './uploads'
  * computer, wait until this window knows about that.
  */
 const OTHER_WINDOW_DELAY_MS = 2000
+
+const UNUSED_FILES_KEY = 'tarn.mobile.unusedFiles'
+const MAX_UNUSED_FILE_AGE_MS = 24 * 3_600_000
 
 interface OutgoingOptions {
   readonly store: UnsentTextStore
@@ -222,8 +226,7 @@ export class OutgoingMessageManager {
       orphanedUploadCleaner.cancelPendingDeletions()
     })
     uploads.abortAllUploads()
-    // Also deletes files that earlier runs have sent. In a browser without HTTPS, this is the only time when unused
-    // files are deleted.
+    // Also deletes files that earlier runs have sent.
     this.deleteUnusedDraftsAndFiles().catch(() => {})
   }
 
@@ -238,12 +241,33 @@ export class OutgoingMessageManager {
    */
   async deleteUnusedDraftsAndFiles(): Promise<void> {
     this.drafts.deleteExpiredFieldDrafts(isQuoteOrAnswersField)
+    for (const name of await this.unusedFileNames()) await this.files.remove(name)
+  }
+
+  /**
+   * Deletes files that have been unused for a day. For browsers in which other windows may be open, because those may
+   * need newer files. `timeStore` stores when each file was first found unused.
+   */
+  async deleteLongUnusedFiles(timeStore: KeyValueStore): Promise<void> {
+    const now = this.clock.now()
+    const storedTimes = readJson(entries(number), timeStore.get(UNUSED_FILES_KEY), 'unused files') ?? {}
+    const earlierTimes = new Map(Object.entries(storedTimes))
+    const unusedSince = new Map<string, number>()
+    for (const name of await this.unusedFileNames()) {
+      const since = earlierTimes.get(name) ?? now
+      if (now - since >= MAX_UNUSED_FILE_AGE_MS) await this.files.remove(name)
+      else unusedSince.set(name, since)
+    }
+    timeStore.set(UNUSED_FILES_KEY, JSON.stringify(Object.fromEntries(unusedSince)))
+  }
+
+  private async unusedFileNames(): Promise<string[]> {
     const names = await this.files.names()
     const messages = [...this.outbox.messages.all(), ...this.queue.messages.all()]
     const needed = new Set([
       ...this.drafts.fileNamesInDrafts(),
       ...messages.flatMap(({ attachments }) => attachments.flatMap(({ outboxFile }) => outboxFile ?? [])),
     ])
-    for (const name of names) if (!needed.has(name)) await this.files.remove(name)
+    return names.filter(name => !needed.has(name))
   }
 }
