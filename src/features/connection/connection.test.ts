@@ -84,6 +84,7 @@ test.each<[string, () => Promise<unknown>]>([
     'a reload has ended the pairing, as in browsers without HTTPS',
     async () => {
       phone.secrets.clear()
+      phone.isSecretStorePerWindow = true
       phone.killAndRelaunch()
       phone.network.goOnline()
       await expect.poll(() => phone.store.get('tarn.mobile.pairing')).toBeNull()

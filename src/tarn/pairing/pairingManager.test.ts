@@ -123,7 +123,8 @@ async function startApp(
     repeatsLaunchLink: true,
     onEvent: event => events.push(event),
     releaseAdapter: ({ desktop }) => calls.push(`releases ${desktop.name}`),
-    forgetComputer: fingerprint => calls.push(`forgets ${fingerprint}`),
+    forgetComputer: (fingerprint, keepsChoices) =>
+      calls.push(`forgets ${fingerprint}${keepsChoices ? ' except choices' : ''}`),
     refresh: async () => void calls.push('reads the workspace'),
     log: line => calls.push(line),
   })
@@ -364,6 +365,18 @@ test('signing out revokes the token and removes everything of the computer from 
   expect([...texts.keys()].filter(key => !key.startsWith('tarn.mobile.logout.'))).toEqual([])
   expect(calls).toContain(`forgets ${STUDIO}`)
   expect(events.slice(-3).map(({ kind }) => kind)).toEqual(['signing out', 'signed out', 'settled'])
+})
+
+test.each([
+  ['everything if a sign-out was interrupted before anything but the credential was deleted', false, ''],
+  ["all but the user's choices if the browser can't store the credential", true, ' except choices'],
+])('a start without the credential deletes %s', async (_, isPerWindow, exception) => {
+  await (await startApp()).pair(code(STUDIO))
+  secrets.clear()
+  calls = []
+  await startApp(undefined, { ...secretStore, isPerWindow })
+  expect(calls).toEqual([`forgets ${STUDIO}${exception}`])
+  expect([...texts.keys()]).toEqual([])
 })
 
 test.each<[string, FakeResponse, string | null, boolean]>([

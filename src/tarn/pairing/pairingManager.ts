@@ -375,13 +375,15 @@ export class PairingManager {
   }
 
   /**
-   * Deletes the record of a computer that has no credential. An interrupted pairing can leave such a record behind, and
-   * so does every reload in browsers that can't store the credential. The user hasn't signed out then.
+   * Deletes the record of a computer that has no credential. An interrupted pairing or sign-out can leave such a record
+   * behind. In browsers that can't store the credential, every reload does, although the user hasn't signed out.
    */
   private deleteDesktopDataIfUnpaired(desktop: Desktop, isPairingUnchanged: () => boolean): Promise<void> {
     return this.enqueue(async () => {
-      const identity = await this.dependencies.pairingStore.readPhoneIdentity()
-      if (!identity && isPairingUnchanged()) this.deleteDesktopData(desktop, true)
+      const { pairingStore } = this.dependencies
+      const identity = await pairingStore.readPhoneIdentity()
+      if (!identity && isPairingUnchanged())
+        this.deleteDesktopData(desktop, pairingStore.isPairingStoredPerWindow)
     }).catch(() => {})
   }
 

@@ -31,6 +31,8 @@ export class TestPhone {
   readonly store
   readonly files
   readonly secrets
+  /** True simulates a browser without HTTPS, which can't store secrets. */
+  isSecretStorePerWindow = false
   private readonly browser: TestBrowser | null
   private window = ''
   /** The hosts that the user was asked to pair with. */
@@ -186,6 +188,7 @@ export class TestPhone {
         () => FEATURE_MODULES,
       ),
       pairingStore: new PairingStore(run.store(this.store), {
+        isPerWindow: this.isSecretStorePerWindow,
         read: async key => secrets.get(key) ?? null,
         write: async (key, text) => void secrets.set(key, text),
         remove: async key => void secrets.delete(key),
