@@ -202,7 +202,7 @@ export class IdempotentRequestSender {
   private readPendingRequests(): Map<string, PendingRequest> {
     const now = this.computer.phone.clock.now()
     const stored = Object.entries(this.store.read(STORAGE_NAME, pendingRequestsShape) ?? {})
-    return new Map(stored.filter(([, { at }]) => now - at < MAX_AGE_MS))
+    return new Map(stored.filter(([, { at }]) => Math.abs(now - at) < MAX_AGE_MS))
   }
 
   private deletePendingRequest(key: string): void {

@@ -284,6 +284,21 @@ describe.each([
   )
 
   test.each([
+    ['more than 10 minutes have passed', 11],
+    ["the phone's clock was ahead and has been corrected", -11],
+  ])('a repeated request creates another item if %s', async (_, minutes) => {
+    const room = { name: `Watch after ${minutes}`, memberIds: ['tarnbot-ada'] }
+    await desktop.injectFault('tarnbotRoom.create', { kind: 'unanswered' }, 3)
+    await expect(phone.request('tarnbot.room.create', room)).rejects.toThrow(RequestOutcomeUnknownError)
+    await desktop.clearFaults()
+    const now = () => clock.now() + minutes * 60_000
+    const phoneLater = await pairedAdapter(desktop, { memory, clock: { ...clock, now } })
+    await phoneLater.request('tarnbot.room.create', room)
+    phoneLater.dispose()
+    expect(await countTraces('tarnbotRoom.list', undefined, `"name":"${room.name}"`)).toBe(2)
+  })
+
+  test.each([
     [
       'automations.save',
       { ...task, name: 'Two tides', schedule: { type: 'manual' } },
