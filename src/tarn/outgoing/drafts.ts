@@ -30,15 +30,10 @@ const FILES_SUFFIX = '.files'
 /**
  * ".meaning": how the text is meant, for example whether it starts in plan mode. ".names": names that the text
  * mentions. ".next" and ".accounts": for each project, the settings of the next new chat and the accounts that pay for
- * it.
+ * it. Their keys are project ids, and an empty key stands for no project.
  */
 const OPTIONS_KEY_SUFFIXES = ['.meaning', '.names', '.next', '.accounts'] as const
 type OptionsKeySuffix = (typeof OPTIONS_KEY_SUFFIXES)[number]
-/**
- * Value of ".next" if the user hasn't chosen any settings. The keys are project ids, and an empty key stands for no
- * project.
- */
-const NO_CHOSEN_SETTINGS = '{"":{}}'
 const DAY_SUFFIX = '.day'
 const ALL_SUFFIXES = [FILES_SUFFIX, ...OPTIONS_KEY_SUFFIXES, DAY_SUFFIX]
 const NEW_CHAT_NAME = 'home'
@@ -301,13 +296,15 @@ export class ChatAndFieldDraftStore {
       ...(mentionedApps && { '.names': JSON.stringify(mentionedApps) }),
       ...meanings,
     }
+    // Read the settings first, because the returned text may change the draft's project. If the draft is empty, ignore
+    // its settings, because they don't apply to the returned text.
+    const { projectId, current } = this.readNextChatSettings(key)
+    const currentSettings = hasContent ? JSON.stringify({ [projectId]: current }) : ''
     for (const keySuffix of OPTIONS_KEY_SUFFIXES) {
       const returned = returnedOptions[keySuffix]
       if (!returned) continue
-      let currentOptions = this.readSerializedDraftOptions(key, keySuffix)
-      // If the draft has content but no chosen settings, merge the default settings. If the draft is empty, ignore its
-      // settings, because they don't apply to the returned text.
-      if (keySuffix === '.next') currentOptions = hasContent ? currentOptions || NO_CHOSEN_SETTINGS : ''
+      const currentOptions =
+        keySuffix === '.next' ? currentSettings : this.readSerializedDraftOptions(key, keySuffix)
       const merged = mergeOptions(keySuffix, currentOptions, returned, this.readDefaultAccess)
       this.writeSerializedDraftOptions(key, merged, keySuffix)
     }
@@ -318,17 +315,30 @@ export class ChatAndFieldDraftStore {
    * to it. The draft keeps its project and all other settings.
    */
   restrictNewChat(key: string, { interactionMode, runtimeMode }: NewChatSettings): void {
-    const readOptions = (keySuffix: OptionsKeySuffix) =>
-      recordOrEmpty(readJson(anything, this.readSerializedDraftOptions(key, keySuffix), 'options of a draft'))
-    const meaning = readOptions('.meaning')
     if (interactionMode === 'plan')
-      this.writeSerializedDraftOptions(key, JSON.stringify({ ...meaning, plan: true }))
-    const projectId = meaning.projectId === NO_PROJECT_ID ? '' : String(meaning.projectId ?? '')
-    const next = readOptions('.next')
-    const current: NewChatSettings = recordOrEmpty(next[projectId])
+      this.writeSerializedDraftOptions(
+        key,
+        JSON.stringify({ ...this.readOptionsRecord(key, '.meaning'), plan: true }),
+      )
+    const { next, projectId, current } = this.readNextChatSettings(key)
     const chatAccess = { runtimeMode, accessAt: this.clock.now() }
     const restricted = { ...current, ...stricterAccess(chatAccess, current, this.readDefaultAccess()) }
     this.writeSerializedDraftOptions(key, JSON.stringify({ ...next, [projectId]: restricted }), '.next')
+  }
+
+  private readOptionsRecord(key: string, keySuffix: OptionsKeySuffix) {
+    return recordOrEmpty(
+      readJson(anything, this.readSerializedDraftOptions(key, keySuffix), 'options of a draft'),
+    )
+  }
+
+  /** Returns the settings in ".next", and which of them apply to the draft's own project. */
+  private readNextChatSettings(key: string) {
+    const { projectId: storedProjectId } = this.readOptionsRecord(key, '.meaning')
+    const projectId = storedProjectId === NO_PROJECT_ID ? '' : String(storedProjectId ?? '')
+    const next = this.readOptionsRecord(key, '.next')
+    const current: NewChatSettings = recordOrEmpty(next[projectId])
+    return { next, projectId, current }
   }
 
   /** Immediately saves all drafts with unsaved text. */

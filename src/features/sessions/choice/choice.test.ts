@@ -124,6 +124,28 @@ test.each([
 )
 
 test.each([
+  ['other', '{"other":{"runtimeMode":"full-access"}}', 'full-access'],
+  ['other', '{"other":{"runtimeMode":"full-access"},"lamp":{"runtimeMode":"supervised"}}', 'full-access'],
+  ['other', '{"lamp":{"runtimeMode":"full-access"}}', 'supervised'],
+  ['no-project', '{"lamp":{"runtimeMode":"full-access"}}', 'supervised'],
+  ['no-project', '{"":{"runtimeMode":"full-access"}}', 'full-access'],
+])(
+  'a message with full access joins text for the project “%s”, next to the settings %s: the result is %s',
+  (projectId, next, expected) => {
+    const phone = new OutgoingPhone()
+    phone.defaultAccess = { runtimeMode: 'supervised' }
+    const { drafts } = phone.outgoing
+    const key = draftKey(FINGERPRINT)
+    drafts.writeDraft(key, 'Half a sentence')
+    drafts.writeSerializedDraftOptions(key, JSON.stringify({ projectId }))
+    drafts.writeSerializedDraftOptions(key, next, '.next')
+    const meanings = { '.meaning': '{"projectId":"lamp"}', '.next': '{"lamp":{"runtimeMode":"full-access"}}' }
+    drafts.restoreToDraft(key, { text: 'Light it', attachments: [], meanings })
+    expect(JSON.parse(drafts.readSerializedDraftOptions(key, '.next')).lamp.runtimeMode).toBe(expected)
+  },
+)
+
+test.each([
   ['auto', 'full-access', 'supervised'],
   ['supervised', 'full-access', 'full-access'],
 ])(
