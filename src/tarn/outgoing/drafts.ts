@@ -143,7 +143,9 @@ export class ChatAndFieldDraftStore {
 
   writeDraft(key: string, text: string): void {
     if (text === this.readDraft(key)) return
+    const hadContent = this.hasDraftContent(key)
     this.texts.set(key, text)
+    if (hadContent) this.limitAccessIfEmpty(key)
     this.scheduleSave(key)
     this.listeners.notify()
   }
@@ -162,6 +164,7 @@ export class ChatAndFieldDraftStore {
     this.files.set(key, attachments.length > 0 ? attachments : NO_FILES)
     const text = serializeFiles(attachments)
     if (text !== serializeFiles(before)) this.writeStoredText(key + FILES_SUFFIX, text)
+    if (before.length > 0) this.limitAccessIfEmpty(key)
     this.saveDraftOptions(key)
     this.listeners.notify()
   }
@@ -326,6 +329,21 @@ export class ChatAndFieldDraftStore {
     this.writeSerializedDraftOptions(key, JSON.stringify({ ...next, [projectId]: restricted }), '.next')
   }
 
+  /**
+   * Call this when a draft has lost its content. The settings for new chats also apply to the next text, but it gets no
+   * more permissions than the default, because the user may have allowed more only for the earlier text.
+   */
+  private limitAccessIfEmpty(key: string): void {
+    if (this.hasDraftContent(key) || !this.readSerializedDraftOptions(key, '.next')) return
+    const defaultAccess = this.readDefaultAccess()
+    const limited = Object.entries(this.readOptionsRecord(key, '.next')).map(([projectId, chosen]) => {
+      const settings: NewChatSettings = recordOrEmpty(chosen)
+      return [projectId, { ...settings, ...stricterAccess(defaultAccess, settings, defaultAccess) }]
+    })
+    // An empty draft has no stored options, so change only those in memory.
+    this.options.set(`${key}.next`, JSON.stringify(Object.fromEntries(limited)))
+  }
+
   private readOptionsRecord(key: string, keySuffix: OptionsKeySuffix) {
     return recordOrEmpty(
       readJson(anything, this.readSerializedDraftOptions(key, keySuffix), 'options of a draft'),
@@ -423,11 +441,13 @@ export class ChatAndFieldDraftStore {
   }
 
   private replaceDraft(key: string, { text, attachments }: DraftContent): void {
+    const hadContent = this.hasDraftContent(key)
     this.store.transaction(() => {
       this.texts.set(key, text)
       this.flushDraftText(key)
       this.writeDraftFiles(key, attachments)
     })
+    if (hadContent) this.limitAccessIfEmpty(key)
     this.listeners.notify()
   }
 

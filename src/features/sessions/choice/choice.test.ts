@@ -3,7 +3,7 @@ import { appKeyValueStore } from '@/platform/store'
 import { stricterAccess } from '@/tarn/models/newChatSettings'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { bindPairingScope } from '@/tarn/pairing/pairingStorageScope'
-import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
+import { FINGERPRINT, OutgoingPhone, sampleAttachment } from '@/tarn/testing/outgoingPhone'
 import { outgoingMessageManager } from '../outgoingMessages'
 import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './agentAccessModes'
 import { defaultModelsOf, deleteDefaultModels, updateDefaultModels } from './defaultModels'
@@ -142,6 +142,42 @@ test.each([
     const meanings = { '.meaning': '{"projectId":"lamp"}', '.next': '{"lamp":{"runtimeMode":"full-access"}}' }
     drafts.restoreToDraft(key, { text: 'Light it', attachments: [], meanings })
     expect(JSON.parse(drafts.readSerializedDraftOptions(key, '.next')).lamp.runtimeMode).toBe(expected)
+  },
+)
+
+test.each([
+  ['auto', 'full-access', 'auto'],
+  ['full-access', 'full-access', 'full-access'],
+  ['full-access', 'supervised', 'supervised'],
+])(
+  'with default access %s and a returned message with access %s, the text that replaces it gets access %s, and its model',
+  (defaultAccess, returnedAccess, expected) => {
+    const phone = new OutgoingPhone()
+    phone.defaultAccess = { runtimeMode: defaultAccess }
+    const { drafts } = phone.outgoing
+    const key = draftKey(FINGERPRINT)
+    const settings = { ...AT_WORK, runtimeMode: returnedAccess }
+    const nextChat = () => JSON.parse(drafts.readSerializedDraftOptions(key, '.next')).lamp
+    const empties = {
+      'deletes the text': () => drafts.writeDraft(key, ''),
+      'deletes the text before the file': () => {
+        drafts.writeDraft(key, ' ')
+        expect(nextChat()).toEqual(settings)
+        drafts.writeDraftFiles(key, [])
+      },
+      'learns that it has arrived': () => drafts.removeSent(key, 'Light it'),
+    }
+    for (const [name, empty] of Object.entries(empties)) {
+      const attachments = name.includes('file') ? [sampleAttachment('lamp')] : []
+      const meanings = { '.next': JSON.stringify({ lamp: settings }) }
+      drafts.restoreToDraft(key, { text: 'Light it', attachments, meanings })
+      drafts.writeDraft(key, 'Light it')
+      expect(nextChat()).toEqual(settings)
+      empty()
+      drafts.writeDraft(key, 'Something else')
+      expect(nextChat(), name).toMatchObject({ ...AT_WORK, runtimeMode: expected })
+      drafts.deleteDraft(key)
+    }
   },
 )
 
