@@ -113,7 +113,8 @@ export async function startSession(
   }
 
   // Apply what the user has changed since the message was sent. If an earlier attempt has sent it, its settings aren't
-  // known, so apply everything that the user has ever chosen for this chat.
+  // known. Then apply everything that the user has chosen for this chat, but never a less strict access or plan mode
+  // than the computer has.
   const { title: newTitle, modelAt, accessAt, planAt } = chosenNow()
   const chosenAt = { modelSelection: modelAt, runtimeMode: accessAt, interactionMode: planAt }
   const latestSettings = settingsNow()
