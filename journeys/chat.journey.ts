@@ -1,9 +1,14 @@
 // Tests what surrounds the messages of a chat: approvals, questions, guests, the chat's menu, the search and new chats.
+import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import type { Page } from '@playwright/test'
+import { startDemoDesktop } from '@tarn/demo-desktop'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { everywhere } from './everywhere'
-import { expect, test } from './phone'
+import { expect, Phone, test, webBuild } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
 /** Taps an entry of the chat's menu. With `isInMore`, the entry is in the sheet that opens with "More". */
@@ -253,6 +258,54 @@ test('a new chat starts in the selected project', async ({ phone, desktop }) => 
   await expect.poll(() => desktop.countMessages('How was the harvest?')).toBe(1)
   const started = (await desktop.threads()).filter(({ title }) => title.includes('harvest'))
   expect(started.map(({ projectId }) => projectId)).toEqual(['project-logbook'])
+})
+
+test("a new chat never starts in the project's own folder instead of the copy that the user has picked", async ({
+  page,
+}) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tarn-copy-'))
+  const desktop = await startDemoDesktop({ web: webBuild, folder })
+  const phone = new Phone(page, desktop)
+  const realPath = (demoPath: string) => path.join(folder, demoPath.replace('/home/demo', 'home'))
+  const runGit = (cwd: string, ...args: string[]) => execFileSync('git', ['-C', realPath(cwd), ...args])
+  const cwd = '/home/demo/lighthouse'
+  const addCopy = async (newBranch: string) => {
+    const request = { cwd, ref: 'HEAD', path: null, newBranch }
+    const response = await desktop.request('git.createDetachedWorktree', request)
+    return (response as { worktree: { path: string } }).worktree.path
+  }
+  const chats = async () => (await desktop.threads()).map(({ title, worktreePath }) => [title, worktreePath])
+  await phone.wasPaired()
+  const usedCopy = await addCopy('storm')
+  await phone.open('/projects/project-lighthouse')
+  await phone.tap('storm')
+  await phone.say('Count the waves')
+  await expect.poll(chats).toContainEqual(['Count the waves', usedCopy])
+  // The computer only lists copies with a branch.
+  runGit(usedCopy, 'checkout', '--quiet', '--detach')
+  await phone.open(`/?projectId=project-lighthouse&copy=${usedCopy}`)
+  await phone.sees('storm')
+  await phone.say('Count the gulls')
+  await expect.poll(chats).toContainEqual(['Count the gulls', usedCopy])
+
+  const newCopy = await addCopy('calm')
+  await phone.open('/projects/project-lighthouse')
+  await phone.tap('calm')
+  await phone.write('Count the ships')
+  await phone.sees('calm')
+  runGit(cwd, 'worktree', 'remove', '--force', realPath(newCopy))
+  const listRequests = await desktop.receivedRequests('git.listBranches')
+  await desktop.dropConnections()
+  await desktop.untilReceived('git.listBranches', listRequests.length + 1)
+  await phone.send()
+  await phone.sees('This copy of the project is no longer on your computer.')
+  await phone.tap('OK')
+  // The user now knows that the copy is gone, and can send the text to the project's own folder.
+  await phone.sees('Local')
+  await phone.say('Count the ships')
+  await expect.poll(chats).toContainEqual(['Count the ships', null])
+  await desktop.close()
+  rmSync(folder, { recursive: true })
 })
 
 everywhere(

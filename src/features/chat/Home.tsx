@@ -1,6 +1,6 @@
 // Route of the chat home. Its parameters name the project and the working copy in which the next chat will start.
 import { useIsFocused, useNavigation, useRouter } from 'expo-router'
-import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatProject'
 import { draftSettingsKey, useNextChatSettingsStore } from '@/features/sessions/choice/nextChatSettingsStore'
@@ -13,6 +13,7 @@ import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/out
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { RouteParams } from '@/features/shell/chatNavigation'
 import type { Project } from '@/tarn/adapter/workspaceCatalog'
+import { baseName } from '@/tarn/files/paths'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { onProjectPick } from '@/ui/projects/newChatProject'
 import { useStableCallback } from '@/ui/useStableCallback'
@@ -106,14 +107,24 @@ function useNewChatTarget(projects: readonly Project[]): Pick<DraftMessageOption
 }
 
 /**
- * Checks the working copy in the address, because an address can contain any folder. Until the computer's list of
- * copies has loaded, the path is shown as the name. The path is checked again before a chat starts in this folder.
+ * Checks the working copy in the address, because an address can contain any folder. Returns only a copy that is or was
+ * in the computer's list, or in which one of the project's chats works: the list has no copies without a branch. Until
+ * the list has loaded, an unknown path is returned, too, and also shown as the name.
+ *
+ * If a known copy disappears, it is still returned. The chat then can't start, and the user learns why. In the project's
+ * own folder, its agent would change files that the user is working on.
  */
 function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<FolderForNewChat, 'copy' | 'copyName'> {
   const path = requestedCopy === 'new' ? '' : requestedCopy
   const { worktrees, complete } = useProjectWorktrees(projectId, path !== '' && projectId !== '')
+  const listed = worktrees.find(worktree => worktree.path === path)
+  const isUsedByChat = useWorkspaceSelector(({ sessions }) =>
+    sessions.some(chat => chat.projectId === projectId && chat.worktreePath === path),
+  )
+  const [knownPath, setKnownPath] = useState('')
+  const isKnown = listed !== undefined || isUsedByChat || path === knownPath
+  if (isKnown && path !== knownPath) setKnownPath(path)
   if (!path) return requestedCopy === 'new' ? { copy: 'new' } : {}
-  const found = worktrees.find(worktree => worktree.path === path)
-  if (found) return { copy: path, copyName: found.name }
+  if (isKnown) return { copy: path, copyName: listed?.name ?? baseName(path) }
   return complete ? {} : { copy: path }
 }

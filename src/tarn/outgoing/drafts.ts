@@ -344,6 +344,12 @@ export class ChatAndFieldDraftStore {
     this.options.set(`${key}.next`, JSON.stringify(Object.fromEntries(limited)))
   }
 
+  /** Removes the git worktree from the draft for new chats, because it doesn't exist any more. */
+  removeWorktree(key: string): void {
+    const { copy, ...options } = this.readOptionsRecord(key, '.meaning')
+    if (copy !== undefined) this.writeSerializedDraftOptions(key, JSON.stringify(options))
+  }
+
   private readOptionsRecord(key: string, keySuffix: OptionsKeySuffix) {
     return recordOrEmpty(
       readJson(anything, this.readSerializedDraftOptions(key, keySuffix), 'options of a draft'),

@@ -8,6 +8,7 @@ import {
   connectionLostError,
   deliveryStatus,
   isReportedByComputer,
+  WorktreeGoneError,
 } from '../link/requestErrors'
 import { createDraftOptionsFromMessage, type NewChatSettings } from '../models/newChatSettings'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
@@ -440,6 +441,8 @@ export class Outbox {
     // The first message of a new chat contains all settings of the chat, and returns them to the draft.
     const isNewChat = this.messages.ofChat(conversationId).some(({ start }) => start)
     if (!this.moveContentToDraft(key, sources, failure)) return false
+    // Otherwise, the text could never be sent.
+    if (failure instanceof WorktreeGoneError) drafts.removeWorktree(key)
     // The agent still plans first if it did in the chat, and gets no more permissions than it had there. Text that was
     // already in the draft keeps its project, model, account and working copy. If the settings of the chat are unknown,
     // the agent asks for approval, because the default may give it more permissions than it had.
