@@ -344,10 +344,10 @@ export class ChatAndFieldDraftStore {
     this.options.set(`${key}.next`, JSON.stringify(Object.fromEntries(limited)))
   }
 
-  /** Removes the git worktree from the draft for new chats, because it doesn't exist any more. */
-  removeWorktree(key: string): void {
+  /** Removes this git worktree from the draft for new chats, because it doesn't exist any more. */
+  removeWorktree(key: string, path: string | undefined): void {
     const { copy, ...options } = this.readOptionsRecord(key, '.meaning')
-    if (copy !== undefined) this.writeSerializedDraftOptions(key, JSON.stringify(options))
+    if (copy !== undefined && copy === path) this.writeSerializedDraftOptions(key, JSON.stringify(options))
   }
 
   private readOptionsRecord(key: string, keySuffix: OptionsKeySuffix) {

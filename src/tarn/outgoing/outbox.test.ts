@@ -7,6 +7,7 @@ import {
   connectionLostError,
   TarnRpcError,
   unreachableError,
+  WorktreeGoneError,
 } from '../link/requestErrors'
 import { bindPairingScope } from '../pairing/pairingStorageScope'
 import { settle } from '../testing/manualClock'
@@ -519,6 +520,29 @@ test('settings that are chosen for a new chat are sent with its first message, a
     JSON.parse(drafts.readSerializedDraftOptions(draftKey(FINGERPRINT), kind))
   expect([draft(null), storedOptions()]).toEqual(['begin', { plan: true, projectId: 'harbour' }])
   expect(storedOptions('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised' } })
+})
+
+test.each([
+  ['an empty draft', '', '/storm', undefined],
+  ['text for the same worktree', 'Half a sentence', '/storm', undefined],
+  ['text for another worktree', 'Half a sentence', '/calm', '/calm'],
+])('if the worktree of a new chat is gone, its message returns to %s without it', async (...row) => {
+  const [, text, copyBefore, copy] = row
+  phone.online = false
+  await send('begin', { start: { projectId: 'harbour', choice: { worktreePath: '/storm' } } })
+  const { drafts } = phone.outgoing
+  const key = draftKey(FINGERPRINT)
+  drafts.writeDraft(key, text)
+  drafts.writeSerializedDraftOptions(key, JSON.stringify({ projectId: 'harbour', copy: copyBefore }))
+  let attempts = 0
+  phone.onSend = () => {
+    attempts++
+    return Promise.reject(new WorktreeGoneError())
+  }
+  await phone.goOnline(true)
+  expect(attempts).toBe(1)
+  expect(draft(null)).toBe(['begin', text].filter(Boolean).join('\n\n'))
+  expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toEqual({ projectId: 'harbour', copy })
 })
 
 test('settings that were changed after the first message of a new chat arrived are still sent', async () => {

@@ -417,6 +417,14 @@ export class Outbox {
     // If another window has taken over the message, only the response to that window counts.
     if (!this.messages.findIfUnchanged(message)) return false
     this.retryScheduler.reset(id)
+    if (failure instanceof WorktreeGoneError) {
+      // Return the text without its worktree. Otherwise, it could never be sent.
+      this.dependencies.drafts.removeWorktree(
+        draftKey(computerFingerprintOfScope(owner)),
+        start?.choice.worktreePath,
+      )
+      this.updateNewChatSettings(id, { worktreePath: undefined })
+    }
     if (start !== undefined || failure instanceof ChatGoneError) {
       this.moveContentToNewChatDraft(conversationId, owner, failure)
       return true
@@ -441,8 +449,6 @@ export class Outbox {
     // The first message of a new chat contains all settings of the chat, and returns them to the draft.
     const isNewChat = this.messages.ofChat(conversationId).some(({ start }) => start)
     if (!this.moveContentToDraft(key, sources, failure)) return false
-    // Otherwise, the text could never be sent.
-    if (failure instanceof WorktreeGoneError) drafts.removeWorktree(key)
     // The agent still plans first if it did in the chat, and gets no more permissions than it had there. Text that was
     // already in the draft keeps its project, model, account and working copy. If the settings of the chat are unknown,
     // the agent asks for approval, because the default may give it more permissions than it had.
