@@ -99,6 +99,8 @@ export class ChatAndFieldDraftStore {
    * is inserted after it.
    */
   private readonly returnedTexts = new Map<string, string>()
+  /** Drafts that the user has written in this window, and to which no text has returned. */
+  private readonly ownDrafts = new Set<string>()
   private readonly scheduledSaves = new Map<string, Stop>()
   private readonly listeners = new ListenerSet()
   private readonly store: TransactionalStore
@@ -145,7 +147,7 @@ export class ChatAndFieldDraftStore {
     if (text === this.readDraft(key)) return
     const hadContent = this.hasDraftContent(key)
     this.texts.set(key, text)
-    if (hadContent) this.limitAccessIfEmpty(key)
+    this.limitAccessIfEmptied(key, hadContent)
     this.scheduleSave(key)
     this.listeners.notify()
   }
@@ -161,10 +163,11 @@ export class ChatAndFieldDraftStore {
   writeDraftFiles(key: string, attachments: readonly Attachment[]): void {
     const before = this.readDraftFiles(key)
     if (attachments === before) return
+    const hadContent = this.hasDraftContent(key)
     this.files.set(key, attachments.length > 0 ? attachments : NO_FILES)
     const text = serializeFiles(attachments)
     if (text !== serializeFiles(before)) this.writeStoredText(key + FILES_SUFFIX, text)
-    if (before.length > 0) this.limitAccessIfEmpty(key)
+    this.limitAccessIfEmptied(key, hadContent)
     this.saveDraftOptions(key)
     this.listeners.notify()
   }
@@ -292,6 +295,7 @@ export class ChatAndFieldDraftStore {
       text: joinParagraphs(returned, writtenSince),
       attachments: files,
     })
+    this.ownDrafts.delete(key)
     const mentionedApps = appMention && [
       createAppChip({ label: appMention.label ?? appMention.name, mention: appMention }),
     ]
@@ -330,11 +334,15 @@ export class ChatAndFieldDraftStore {
   }
 
   /**
-   * Call this when a draft has lost its content. The settings for new chats also apply to the next text, but it gets no
-   * more permissions than the default, because the user may have allowed more only for the earlier text.
+   * Call this after each change of a draft's content. If returned text was removed, the settings for new chats also apply
+   * to the next text, but it gets no more permissions than the default, because the user may have allowed more only for
+   * the returned text. The user's own text doesn't change the access that was prepared for the next chat.
    */
-  private limitAccessIfEmpty(key: string): void {
-    if (this.hasDraftContent(key) || !this.readSerializedDraftOptions(key, '.next')) return
+  private limitAccessIfEmptied(key: string, hadContent: boolean): void {
+    const hasContent = this.hasDraftContent(key)
+    if (!hadContent && hasContent) this.ownDrafts.add(key)
+    if (!hadContent || hasContent || this.ownDrafts.has(key)) return
+    if (!this.readSerializedDraftOptions(key, '.next')) return
     const defaultAccess = this.readDefaultAccess()
     const limited = Object.entries(this.readOptionsRecord(key, '.next')).map(([projectId, chosen]) => {
       const settings: NewChatSettings = recordOrEmpty(chosen)
@@ -411,6 +419,8 @@ export class ChatAndFieldDraftStore {
   private mergeOtherWindowChange(storageKey: string, previousStoredText: string): void {
     const storedText = this.readStoredText(storageKey) ?? ''
     const baseKey = baseKeyOf(storageKey)
+    // The other window may have added returned text.
+    this.ownDrafts.delete(baseKey)
     if (OPTIONS_KEY_SUFFIXES.some(keySuffix => storageKey.endsWith(keySuffix))) {
       // The other window deletes the stored options when it sends the draft, but continues to use some of them.
       const isDraftEmpty = !this.readStoredText(baseKey) && !this.readStoredText(baseKey + FILES_SUFFIX)
@@ -453,7 +463,7 @@ export class ChatAndFieldDraftStore {
       this.flushDraftText(key)
       this.writeDraftFiles(key, attachments)
     })
-    if (hadContent) this.limitAccessIfEmpty(key)
+    this.limitAccessIfEmptied(key, hadContent)
     this.listeners.notify()
   }
 

@@ -181,6 +181,32 @@ test.each([
   },
 )
 
+test('the access that was prepared for the next chat stays if the user deletes own text, runs a command or sends a message in another project', () => {
+  const phone = new OutgoingPhone()
+  phone.defaultAccess = { runtimeMode: 'supervised' }
+  const { drafts } = phone.outgoing
+  const key = draftKey(FINGERPRINT)
+  const chats = new NextChatSettingsStore(drafts, key)
+  const nextAccess = () =>
+    nextChatSettings('lamp', { next: chats.readSerializedSettings(), accounts: '' }, {}).access
+  // An earlier returned message doesn't matter any more.
+  drafts.restoreToDraft(key, { text: 'Light it', attachments: [] })
+  drafts.clearDraft(key)
+  chats.updateSettings('lamp', { runtimeMode: 'full-access' })
+  drafts.writeDraft(key, '/plan')
+  drafts.writeDraft(key, '')
+  drafts.writeDraftFiles(key, [sampleAttachment('lamp')])
+  drafts.writeDraftFiles(key, [])
+  drafts.writeDraft(key, 'Count the waves')
+  drafts.clearSentDraft(key, 'Count the waves')
+  chats.clearSettings('other')
+  expect(nextAccess()).toBe('full-access')
+  // The draft of the chat moves to the new chat, and is then deleted.
+  drafts.restoreToDraft(key, { text: 'Light it', attachments: [sampleAttachment('lamp')] })
+  drafts.removeSent(key, 'Light it', [sampleAttachment('lamp')])
+  expect(nextAccess()).toBe('supervised')
+})
+
 test.each([
   ['auto', 'full-access', 'supervised'],
   ['supervised', 'full-access', 'full-access'],
