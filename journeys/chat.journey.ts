@@ -7,6 +7,7 @@ import path from 'node:path'
 import type { Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
+import { navigateTo } from './chatOptions'
 import { everywhere } from './everywhere'
 import { expect, Phone, test, webBuild } from './phone'
 import { timeoutFactor } from './timeoutFactor'
@@ -306,6 +307,28 @@ test("a new chat never starts in the project's own folder instead of the copy th
   await expect.poll(chats).toContainEqual(['Count the ships', null])
   await desktop.close()
   rmSync(folder, { recursive: true })
+})
+
+everywhere("a new chat doesn't start in the copy of another project", async ({ phone, desktop }) => {
+  await phone.wasPaired()
+  const request = { cwd: '/home/demo/lighthouse', ref: 'HEAD', path: null, newBranch: 'storm' }
+  const response = await desktop.request('git.createDetachedWorktree', request)
+  const { path: copy } = (response as { worktree: { path: string } }).worktree
+  await phone.open(`/?projectId=project-lighthouse&copy=${copy}`)
+  await phone.say('Light it')
+  await desktop.untilReceived('Light it')
+  await phone.tap('Back')
+  await navigateTo(phone, `/?projectId=project-logbook&copy=${copy}`)
+  await phone.sees('What should we build in Logbook?')
+  await phone.say('Write it down')
+  await desktop.untilReceived('Write it down')
+  const chats = (await desktop.threads()).map(({ title, worktreePath }) => [title, worktreePath])
+  expect(chats).toEqual(
+    expect.arrayContaining([
+      ['Light it', copy],
+      ['Write it down', null],
+    ]),
+  )
 })
 
 everywhere(

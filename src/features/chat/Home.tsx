@@ -121,9 +121,10 @@ function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<FolderForNe
   const isUsedByChat = useWorkspaceSelector(({ sessions }) =>
     sessions.some(chat => chat.projectId === projectId && chat.worktreePath === path),
   )
-  const [knownPath, setKnownPath] = useState('')
-  const isKnown = listed !== undefined || isUsedByChat || path === knownPath
-  if (isKnown && path !== knownPath) setKnownPath(path)
+  const projectAndPath = [projectId, path].join('\n')
+  const [knownCopy, setKnownCopy] = useState('')
+  const isKnown = listed !== undefined || isUsedByChat || projectAndPath === knownCopy
+  if (isKnown && projectAndPath !== knownCopy) setKnownCopy(projectAndPath)
   if (!path) return requestedCopy === 'new' ? { copy: 'new' } : {}
   if (isKnown) return { copy: path, copyName: listed?.name ?? baseName(path) }
   return complete ? {} : { copy: path }
