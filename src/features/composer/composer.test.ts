@@ -34,6 +34,12 @@ const mail: MentionCandidate = {
   label: 'Mail',
   appMention: { name: 'Mail', path: 'connector://mail' },
 }
+const calendar: MentionCandidate = {
+  id: 'calendar',
+  category: 'app',
+  label: 'Calendar',
+  appMention: { name: 'Calendar', path: 'connector://calendar' },
+}
 const care: MentionCandidate = { id: 'care', category: 'skill', label: 'Lens care' }
 const takeDialogTitle = () => {
   const title = getActiveDialog()?.title
@@ -567,6 +573,38 @@ describe('a message that waits for a file upload', () => {
     // The remaining text must be saved immediately, because the app may be closed at any time.
     expect(phone.texts.get('draft')).toBe('and then')
   })
+
+  test.each([
+    ['the same app', 'Ask @Mail', mail, ['Ask @Mail', mail.appMention], 'Mail'],
+    ['another app', 'Ask @Mail', calendar, ['Ask @Mail', mail.appMention], 'Calendar'],
+    ['the first app', 'Look at this', mail, ['Look at this'], 'Mail'],
+    ['an app, without any text in the first message', '', mail, [''], 'Mail'],
+  ])(
+    'leaves the mention and the quote of the next message in the field: %s',
+    async (_, text, app, sent, name) => {
+      composition.setComposerOptions({
+        ...optionsWithPendingUpload('shop', []),
+        onSend: composerOptions.onSend,
+      })
+      if (text.includes('@Mail')) {
+        composition.setTypedText('Ask @Ma')
+        composition.selectMention(mail)
+      } else composition.setTypedText(text)
+      composition.updateAttachments(() => [sampleAttachment('plan')])
+      const sending = sendComposedMessage(composition)
+      await settle()
+      composition.setTypedText(`${composition.text} @`)
+      composition.selectMention(app)
+      composition.setTypedText(`${composition.text}any news?`)
+      quoteInto('chat', 'The lamp')
+      uploaded()
+      await sending
+      await sendComposedMessage(composition)
+      const [first, ...others] = sentMessages.map(([message, , ...mention]) => [message, ...mention])
+      expect(first).toEqual(sent)
+      expect(others).toEqual([[`> The lamp\n\n@${name} any news?`, app.appMention]])
+    },
+  )
 
   test('is never sent to another computer', async () => {
     const started: string[] = []

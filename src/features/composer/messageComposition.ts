@@ -310,8 +310,7 @@ export class MessageComposition {
   /** The app that the message calls, if any. */
   get mentionedApp(): ChatApp | null {
     if (this.chosenApp && this.isAppMentioned(this.chosenApp)) return this.chosenApp
-    const chip = this.getState().chips.findLast(({ appMention }) => appMention)
-    return chip?.appMention ? { label: chip.label, mention: chip.appMention } : null
+    return findApp(this.getState().chips)
   }
 
   setChosenApp(app: ChatApp | null): void {
@@ -422,6 +421,12 @@ export class MessageComposition {
  * because the user continues typing.
  */
 export const createHideKeyboardRequest = () => (hasMouse() ? null : { visible: false })
+
+/** Returns the app that a message with these mentions calls. */
+export function findApp(chips: readonly MentionChip[]): ChatApp | null {
+  const chip = chips.findLast(({ appMention }) => appMention)
+  return chip?.appMention ? { label: chip.label, mention: chip.appMention } : null
+}
 
 /** Removes repeated mentions, because two merged drafts can contain the same one. */
 function withoutDuplicates(chips: readonly MentionChip[]): readonly MentionChip[] {

@@ -25,6 +25,7 @@ import { clearQuote, quoteInto, readInbox } from './api/composerInbox'
 import {
   type ComposerOptions,
   createHideKeyboardRequest,
+  findApp,
   type MentionChip,
   type MessageComposition,
 } from './messageComposition'
@@ -35,7 +36,11 @@ export async function sendComposedMessage(composition: MessageComposition): Prom
   const optionsAtPress = composition.composerOptions
   const formatTitle = optionsAtPress.trackTitle?.()
   const pairingAtPress = currentPairingScope()
-  const textAtPress = composition.text
+  const atPress: ContentAtPress = {
+    text: composition.text,
+    chips: composition.getState().chips,
+    quote: readInbox(optionsAtPress.inboxKey).quote,
+  }
   const isPreparing = composition.attachments.some(({ pending }) => pending)
   if (!composition.getState().waitingForFiles && isPreparing) {
     // The app opens the new chat as soon as the files are ready. Hide the keyboard now, so that this doesn't interrupt
@@ -62,7 +67,7 @@ export async function sendComposedMessage(composition: MessageComposition): Prom
   if (await runTypedCommand(composition, ifStillHere, formatTitle)) return
   await submit(composition, decision, {
     optionsAtPress,
-    textAtPress,
+    atPress,
     ifStillHere,
     formatTitle,
   })
@@ -170,11 +175,48 @@ interface MessageParts {
   readonly attachments: readonly Attachment[]
 }
 
-function composeMessage(composition: MessageComposition, text: string): MessageParts {
-  // Pasted text may contain invisible characters. Send the agent only what the user could see.
-  const typed = removeInvisibleCharacters(text).trim()
+/** What the composer contained when the user pressed send. */
+type ContentAtPress = Pick<MessageParts, 'chips' | 'quote'> & { readonly text: string }
+
+/**
+ * Divides the composer's content. What was added while the files were being prepared is the beginning of the next
+ * message, unless the user has changed the text that is being sent.
+ */
+function divideContent(composition: MessageComposition, atPress: ContentAtPress) {
+  const { text, mentionedApp } = composition
   const { chips } = composition.getState()
   const { quote } = readInbox(composition.composerOptions.inboxKey)
+  if (!text.startsWith(atPress.text))
+    return { sent: { text, chips, quote, app: mentionedApp }, next: { text: '', chips: [], hasQuote: false } }
+  const typedSince = text.slice(atPress.text.length)
+  const includesChip = (list: readonly MentionChip[], { id }: MentionChip) =>
+    list.some(chip => chip.id === id)
+  const nextChips = chips.filter(
+    chip =>
+      !includesChip(atPress.chips, chip) ||
+      (chip.written && composition.isNameMentionedIn(typedSince, chip.label)),
+  )
+  const nextApp = findApp(nextChips)
+  // The composer has only one app, so an app in the next message has replaced the one in this message.
+  const sentChips = atPress.chips.filter(chip => includesChip(chips, chip) || (chip.appMention && nextApp))
+  const hasQuote = quote !== null && quote !== atPress.quote
+  return {
+    sent: {
+      text: atPress.text,
+      chips: sentChips,
+      quote: hasQuote ? atPress.quote : quote,
+      app: nextApp ? findApp(sentChips) : mentionedApp,
+    },
+    next: { text: typedSince.trimStart(), chips: nextChips, hasQuote },
+  }
+}
+
+function composeMessage(
+  composition: MessageComposition,
+  { text, chips, quote, app }: ContentAtPress & Pick<MessageParts, 'app'>,
+): MessageParts {
+  // Pasted text may contain invisible characters. Send the agent only what the user could see.
+  const typed = removeInvisibleCharacters(text).trim()
   const names = chips.flatMap(({ label }) =>
     composition.isNameMentionedIn(typed, label) ? [] : formatMention(label),
   )
@@ -184,14 +226,14 @@ function composeMessage(composition: MessageComposition, text: string): MessageP
     typedText: typed,
     chips,
     quote,
-    app: composition.mentionedApp,
+    app,
     attachments: composition.attachments,
   }
 }
 
 interface SendContext {
   optionsAtPress: ComposerOptions
-  textAtPress: string
+  atPress: ContentAtPress
   ifStillHere: NavigateIfStillOnPage
   formatTitle?: FormatTitle
 }
@@ -199,17 +241,15 @@ interface SendContext {
 async function submit(
   composition: MessageComposition,
   decision: SendDecision,
-  { optionsAtPress, textAtPress, ifStillHere, formatTitle }: SendContext,
+  { optionsAtPress, atPress, ifStillHere, formatTitle }: SendContext,
 ): Promise<void> {
   const { outgoing } = composition
-  // Text that was typed while the files were being prepared is the beginning of the next message.
-  const { text } = composition
-  const typedSince = text.startsWith(textAtPress) ? text.slice(textAtPress.length) : ''
+  const { sent, next } = divideContent(composition, atPress)
   const composerOptions =
     composition.composerOptions.newChatTarget === optionsAtPress.newChatTarget
       ? composition.composerOptions
       : optionsAtPress
-  const parts = composeMessage(composition, text.slice(0, text.length - typedSince.length))
+  const parts = composeMessage(composition, sent)
   const { message, attachments, app } = parts
   const queues = decision.do === 'queue'
   const onSubmit = (queues && composerOptions.onQueue) || composerOptions.onSend
@@ -217,14 +257,17 @@ async function submit(
   // Clear the draft in the same transaction that adds the message to the outbox or the queue, so that the message can't
   // be lost or sent twice.
   const submission = outgoing.store.transaction(async () => {
-    const hasNewText = typedSince.trim() !== ''
-    composition.clearAfterSending(parts.typedText, hasNewText)
-    if (hasNewText) {
-      composition.setText(typedSince.trimStart())
+    composition.clearAfterSending(parts.typedText, next.text !== '')
+    if (next.chips.length > 0) {
+      composition.setState({ chips: next.chips })
+      composition.setChosenApp(findApp(next.chips))
+    }
+    if (next.text) {
+      composition.setText(next.text)
       // Store the new text now, because the stored draft still contains the message that is being sent.
       outgoing.drafts.flushDrafts()
     }
-    if (composerOptions.inboxKey) clearQuote(composerOptions.inboxKey)
+    if (composerOptions.inboxKey && !next.hasQuote) clearQuote(composerOptions.inboxKey)
     const accepted = onSubmit(message, attachments, ...(app ? ([app.mention] as const) : []))
     ifStillHere(() => composerOptions.onChatStarted?.())
     await accepted
