@@ -306,6 +306,17 @@ test("a new chat never starts in the project's own folder instead of the copy th
   await phone.say('Count the ships')
   await expect.poll(chats).toContainEqual(['Count the ships', null])
 
+  // An address with the copy of another project doesn't count as the user's choice, also after a restart.
+  await phone.open(`/?projectId=project-logbook&copy=${usedCopy}`)
+  await phone.write('Count the pages')
+  await phone.sees('Local')
+  await page.waitForTimeout(2 * DRAFT_SAVE_MS)
+  await phone.start()
+  await expect(phone.field).toHaveValue('Count the pages')
+  await phone.sees('Local')
+  await phone.send()
+  await expect.poll(chats).toContainEqual(['Count the pages', null])
+
   // The copy disappears while the app is closed.
   const lastCopy = await addCopy('fog')
   await phone.open('/projects/project-lighthouse')
