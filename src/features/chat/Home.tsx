@@ -63,7 +63,7 @@ function useNewChatTarget(projects: readonly Project[]): Pick<DraftMessageOption
   const { projectId, copy } = routeParams
   const appliedParams = useRef<object>(null)
   const draftKey = useChatDraftKey()
-  const { projectId: storedProjectId, copy: storedCopy, uncheckedCopy } = useDraftMessageOptions(draftKey)
+  const { projectId: storedProjectId, copy: storedCopy } = useDraftMessageOptions(draftKey)
   const { drafts } = outgoingMessageManager
   const readHasContent = () => drafts.hasDraftContent(draftKey)
   const hasContent = useSyncExternalStore(drafts.subscribe, readHasContent, readHasContent)
@@ -74,18 +74,13 @@ function useNewChatTarget(projects: readonly Project[]): Pick<DraftMessageOption
     // The text keeps its settings, above all what the agent may do without asking.
     if (storedProjectId !== undefined)
       nextChats.moveSettings(settingsKeyOf(storedProjectId), settingsKeyOf(projectId))
-    const isSameCopy = copy === storedCopy && projectId === storedProjectId
-    updateDraftMessageOptions(draftKey, {
-      projectId: projectId ?? '',
-      copy,
-      uncheckedCopy: isSameCopy ? uncheckedCopy : copy,
-    })
+    updateDraftMessageOptions(draftKey, { projectId: projectId ?? '', copy })
   })
   useEffect(() => {
     // When the draft is empty, forget its project. Otherwise, text that another screen adds later would be sent to this
     // project.
     if (isFocused && !hasContent)
-      updateDraftMessageOptions(draftKey, { projectId: undefined, copy: undefined, uncheckedCopy: undefined })
+      updateDraftMessageOptions(draftKey, { projectId: undefined, copy: undefined })
   }, [isFocused, hasContent, draftKey])
   useEffect(() => {
     if (!isFocused) return
@@ -114,8 +109,7 @@ function useNewChatTarget(projects: readonly Project[]): Pick<DraftMessageOption
 /**
  * Checks the working copy in the address, because an address can contain any folder. Returns only a copy that is or was
  * in the computer's list, or in which one of the project's chats works: the list has no copies without a branch. Until
- * the list has loaded, an unknown path is returned, too, and also shown as the name. The draft stores whether its copy
- * was checked, because the copy may disappear while the app is closed.
+ * the list has loaded, an unknown path is returned, too, and also shown as the name.
  *
  * If a known copy disappears, it is still returned. The chat then can't start, and the user learns why. In the project's
  * own folder, its agent would change files that the user is working on.
@@ -127,18 +121,10 @@ function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<FolderForNe
   const isUsedByChat = useWorkspaceSelector(({ sessions }) =>
     sessions.some(chat => chat.projectId === projectId && chat.worktreePath === path),
   )
-  const draftKey = useChatDraftKey()
-  const draft = useDraftMessageOptions(draftKey)
-  const isInDraft = draft.projectId === projectId && draft.copy === path
-  const isUnchecked = isInDraft && draft.uncheckedCopy === path
   const projectAndPath = [projectId, path].join('\n')
   const [knownCopy, setKnownCopy] = useState('')
-  const isKnown =
-    listed !== undefined || isUsedByChat || (isInDraft && !isUnchecked) || projectAndPath === knownCopy
+  const isKnown = listed !== undefined || isUsedByChat || projectAndPath === knownCopy
   if (isKnown && projectAndPath !== knownCopy) setKnownCopy(projectAndPath)
-  useEffect(() => {
-    if (isKnown && isUnchecked) updateDraftMessageOptions(draftKey, { uncheckedCopy: undefined })
-  }, [isKnown, isUnchecked, draftKey])
   if (!path) return requestedCopy === 'new' ? { copy: 'new' } : {}
   if (isKnown) return { copy: path, copyName: listed?.name ?? baseName(path) }
   return complete ? {} : { copy: path }

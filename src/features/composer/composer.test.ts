@@ -577,6 +577,7 @@ describe('a message that waits for a file upload', () => {
   test.each([
     ['the same app', 'Ask @Mail', mail, ['Ask @Mail', mail.appMention], 'Mail'],
     ['another app', 'Ask @Mail', calendar, ['Ask @Mail', mail.appMention], 'Calendar'],
+    ['another app than in the chip', '@Mail Look', calendar, ['@Mail Look', mail.appMention], 'Calendar'],
     ['the first app', 'Look at this', mail, ['Look at this'], 'Mail'],
     ['an app, without any text in the first message', '', mail, [''], 'Mail'],
   ])(
@@ -586,10 +587,13 @@ describe('a message that waits for a file upload', () => {
         ...optionsWithPendingUpload('shop', []),
         onSend: composerOptions.onSend,
       })
-      if (text.includes('@Mail')) {
-        composition.setTypedText('Ask @Ma')
+      const [beforeApp, afterApp] = text.split('@Mail')
+      composition.setTypedText(text)
+      if (afterApp !== undefined) {
+        composition.setTypedText(`${beforeApp}@Ma`)
         composition.selectMention(mail)
-      } else composition.setTypedText(text)
+        composition.setTypedText(composition.text + afterApp.trim())
+      }
       composition.updateAttachments(() => [sampleAttachment('plan')])
       const sending = sendComposedMessage(composition)
       await settle()

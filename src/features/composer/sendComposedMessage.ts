@@ -1,5 +1,6 @@
 // Sends the composer's message exactly once, after its files are ready. The message always goes to the chat in which
 // the user pressed send.
+import { appMentionPrefix } from '@/features/apps/appChatSelection'
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
@@ -183,14 +184,20 @@ type ContentAtPress = Pick<MessageParts, 'chips' | 'quote'> & { readonly text: s
  * message, unless the user has changed the text that is being sent.
  */
 function divideContent(composition: MessageComposition, atPress: ContentAtPress) {
-  const { text, mentionedApp } = composition
+  const { mentionedApp } = composition
   const { chips } = composition.getState()
   const { quote } = readInbox(composition.composerOptions.inboxKey)
+  const includesChip = (list: readonly MentionChip[], { id }: MentionChip) =>
+    list.some(chip => chip.id === id)
+  // If the next message mentions another app, `selectMention` may have added the name of the first app to the text.
+  const replacedApp = findApp(atPress.chips.filter(chip => !includesChip(chips, chip)))
+  const addedName = replacedApp ? appMentionPrefix(replacedApp.label) : ''
+  const text = composition.text.startsWith(addedName + atPress.text)
+    ? composition.text.slice(addedName.length)
+    : composition.text
   if (!text.startsWith(atPress.text))
     return { sent: { text, chips, quote, app: mentionedApp }, next: { text: '', chips: [], hasQuote: false } }
   const typedSince = text.slice(atPress.text.length)
-  const includesChip = (list: readonly MentionChip[], { id }: MentionChip) =>
-    list.some(chip => chip.id === id)
   const nextChips = chips.filter(
     chip =>
       !includesChip(atPress.chips, chip) ||

@@ -15,8 +15,6 @@ const draftOptionsShape = record({
   projectId: optional(text),
   /** Git worktree of a new chat: "new" to create one, or the path of an existing one. */
   copy: optional(id),
-  /** Equals `copy` if its path comes from an address and hasn't been found in the project yet. */
-  uncheckedCopy: optional(id),
 })
 export type DraftMessageOptions = ShapeValue<typeof draftOptionsShape>
 
