@@ -123,8 +123,17 @@ function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<FolderForNe
   )
   const projectAndPath = [projectId, path].join('\n')
   const [knownCopy, setKnownCopy] = useState('')
-  const isKnown = listed !== undefined || isUsedByChat || projectAndPath === knownCopy
+  const draftKey = useChatDraftKey()
+  const draft = useDraftMessageOptions(draftKey)
+  const isKnown =
+    listed !== undefined || isUsedByChat || [knownCopy, draft.knownCopy].includes(projectAndPath)
   if (isKnown && projectAndPath !== knownCopy) setKnownCopy(projectAndPath)
+  // Store it with the draft, too, because the copy may disappear while the app is closed.
+  const isMissingInDraft =
+    isKnown && draft.projectId === projectId && draft.copy === path && draft.knownCopy !== projectAndPath
+  useEffect(() => {
+    if (isMissingInDraft) updateDraftMessageOptions(draftKey, { knownCopy: projectAndPath })
+  }, [isMissingInDraft, draftKey, projectAndPath])
   if (!path) return requestedCopy === 'new' ? { copy: 'new' } : {}
   if (isKnown) return { copy: path, copyName: listed?.name ?? baseName(path) }
   return complete ? {} : { copy: path }

@@ -15,6 +15,8 @@ const draftOptionsShape = record({
   projectId: optional(text),
   /** Git worktree of a new chat: "new" to create one, or the path of an existing one. */
   copy: optional(id),
+  /** Project id and path of the last copy that was found in its project, separated by a line break. */
+  knownCopy: optional(text),
 })
 export type DraftMessageOptions = ShapeValue<typeof draftOptionsShape>
 
