@@ -72,9 +72,9 @@ export function createTranscriptActions(
       blockPressesBriefly()
       await command('session.retry', { conversationId, turnId, lastShown: lastShownTurnId(), how })
     },
-    async editAndResend(messageId, text) {
+    async editAndResend(messageId, text, seenText = text) {
       blockPressesBriefly()
-      await command('session.editAndResend', { conversationId, messageId, text })
+      await command('session.editAndResend', { conversationId, messageId, text, seenText })
     },
     async resendAsNewMessage(messageId) {
       await command('session.retry', { conversationId, messageId, how: 'resend' })

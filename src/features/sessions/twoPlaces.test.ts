@@ -128,7 +128,8 @@ test(`changes made at the computer stay, whatever the phone showed last (seed ${
     if (!last) return
     replaced = last.text
     const text = wording ?? last.text
-    await phone.now.command('session.editAndResend', { conversationId: chat, messageId: last.id, text })
+    const edit = { messageId: last.id, text, seenText: last.text }
+    await phone.now.command('session.editAndResend', { conversationId: chat, ...edit })
     return text
   }
   /** What the user can tap. Each function resolves to the text that must exist somewhere afterwards. */

@@ -9,8 +9,10 @@ export interface TranscriptActions {
   stopTask(taskId: string): Promise<void>
   /** "resend" sends the last message again, "continue" asks the agent to continue. */
   retry(turnId: string | null | undefined, how: 'continue' | 'resend'): Promise<void>
-  /** `text` replaces the text that the chat shows. */
-  editAndResend(messageId: string, text: string): Promise<void>
+  /**
+   * `text` replaces `seenText`, the text that the user saw. Without `seenText`, the message is sent again unchanged.
+   */
+  editAndResend(messageId: string, text: string, seenText?: string): Promise<void>
   /** Sends a copy of the message at the end of the chat. */
   resendAsNewMessage(messageId: string): Promise<void>
   /** Checks whether the last message reached the agent. */

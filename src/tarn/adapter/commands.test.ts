@@ -412,6 +412,27 @@ describe('a message', () => {
     },
   )
 
+  test.each([
+    ['Go on', 'Go on'],
+    ['\n> The lamp\n\nGo on\n', '\n> The lamp\n\nGo on\n'],
+    [assignment('\nPaint the door\n'), 'Paint the door'],
+    // The phone may have stored the chat in another language.
+    [INTERRUPTED_TASK_CONTINUATION_PROMPT, '继续刚才的任务。'],
+  ])(
+    'can be edited if the user saw its current text, but not if it was changed since: %#',
+    async (text, seenText) => {
+      const edit = () => request('session.editAndResend', { messageId: 'q', text: 'Stay', seenText })
+      openChat({ messages: [sampleMessage({ id: 'q', role: 'user', text })] })
+      await edit()
+      expect(computer.commands).toHaveLength(1)
+      for (const newText of ['Leave it', assignment('Leave it')]) {
+        openChat({ messages: [sampleMessage({ id: 'q', role: 'user', text: newText })] })
+        await expect(edit()).rejects.toThrow(ChangedOnComputerError)
+      }
+      expect(computer.commands).toHaveLength(1)
+    },
+  )
+
   test('can be sent again completely after newer ones, unless it was deleted in the meantime', async () => {
     const [text, since] = [assignment('Paint the door'), sampleMessage({ id: 'since', role: 'user' })]
     openChat({ messages: [sampleMessage({ id: 'q', role: 'user', text }), since] })

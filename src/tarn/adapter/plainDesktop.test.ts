@@ -52,7 +52,8 @@ test.each([
       (await desktop.receivedRequests(tag)).filter(({ outcome }) => outcome === 'answered').length
     const before = await countRuns()
     await desktop.injectFault(tag, { kind }, 1)
-    const again = phone.request('session.editAndResend', { conversationId, messageId: userMessage?.id, text })
+    const edit = { messageId: userMessage?.id, text, seenText: text }
+    const again = phone.request('session.editAndResend', { conversationId, ...edit })
     if (times) await again
     else await expect(again).rejects.toThrow(ActionNotPerformedError)
     expect(await countRuns()).toBe(before + times)

@@ -4,7 +4,7 @@ import { buildConversation } from '../conversation/buildConversation'
 import type { Conversation } from '../conversation/conversationTypes'
 import { isThreadUpToDate } from '../conversation/threadBusyState'
 import { groupByTurn } from '../conversation/turnGrouping'
-import { isFromUser, replacePersonText } from '../conversation/userMessageDisplay'
+import { isFromUser, isShownAs, replacePersonText } from '../conversation/userMessageDisplay'
 import { ChatArchivedError, ChatGoneError, deliveryStatus, TarnRpcError } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import { doneIf, type EmptyResponse } from '../link/validatedRequests'
@@ -242,25 +242,30 @@ export interface EditMessageParams {
   messageId: string
   /** The new text, as the chat shows it. Parts of the message that the chat hides are kept. */
   text?: string
+  /** The old text, as the user saw it. If the message has a different text now, it isn't replaced. */
+  seenText?: string
 }
 
 export async function editAndResend(
   computer: ComputerClient,
   threadId: string,
-  { messageId, text = '' }: EditMessageParams,
+  { messageId, text = '', seenText }: EditMessageParams,
   commandId: string,
 ): Promise<EmptyResponse> {
   if (!text.trim()) throw unavailableOnPhoneError()
   const isNotStopped = await waitForStops(computer)
-  /** Whether the user has written nothing after this message. */
-  const isLastUserMessage = ({ turns }: Conversation) => {
+  /** Whether the user has written nothing after this message, and hasn't changed it at the computer. */
+  const isUnchanged = ({ turns }: Conversation, { messages = [] }: Thread) => {
     const items = turns.flatMap(turn => turn.items)
-    return items.findLast(isFromUser)?.id === messageId
+    if (items.findLast(isFromUser)?.id !== messageId) return false
+    // An edited message may keep its id, so compare the text.
+    const currentText = messages.find(({ id }) => id === messageId)?.text ?? ''
+    return seenText === undefined || isShownAs(currentText, seenText)
   }
   let threadBeforeEdit: Thread | undefined
   let newText = ''
   const edit = () =>
-    dispatchIfUnchanged(computer, threadId, commandId, isNotStopped, isLastUserMessage, (settings, chat) => {
+    dispatchIfUnchanged(computer, threadId, commandId, isNotStopped, isUnchanged, (settings, chat) => {
       threadBeforeEdit = chat
       const message = chat.messages?.find(({ id }) => id === messageId)
       newText = replacePersonText(message?.text ?? '', text.trim()).trim()

@@ -30,6 +30,15 @@ export function replacePersonText(rawUserMessageText: string, newVisibleText: st
   return rawUserMessageText.slice(0, brief.start) + newVisibleText + rawUserMessageText.slice(brief.end)
 }
 
+/**
+ * Whether the chat shows a user message as `visibleText`. The chat may have been stored on the phone in another
+ * language.
+ */
+export function isShownAs(rawUserMessageText: string, visibleText: string): boolean {
+  const replacedText = replacePersonText(rawUserMessageText, visibleText)
+  return personText(replacedText).trim() === personText(rawUserMessageText).trim()
+}
+
 /** The task that a coordinator gave to a worker, without the surrounding instructions. Null for any other text. */
 export function hubWorkPromptBrief(workerPrompt: string): string | null {
   const brief = findHubWorkPromptBrief(workerPrompt)

@@ -64,7 +64,7 @@ export function UserMessageMenu({
       const formatTitle = trackTitle()
       const visibleText = removeInvisibleCharacters(newText)
       try {
-        await actions.editAndResend(id, visibleText)
+        await actions.editAndResend(id, visibleText, text)
       } catch (failure) {
         const isChatGone = failure instanceof ChatGoneError
         if (!isChatGone && !(failure instanceof ChangedOnComputerError))

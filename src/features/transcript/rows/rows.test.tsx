@@ -177,7 +177,7 @@ test('an edited message is only sent if its text has changed, and the new text i
   expect(actions.editAndResend).not.toHaveBeenCalled()
   vi.mocked(actions.editAndResend).mockRejectedValueOnce(new Error('No.'))
   await edit('Mend both lists')
-  expect(actions.editAndResend).toHaveBeenCalledWith('m', 'Mend both lists')
+  expect(actions.editAndResend).toHaveBeenCalledWith('m', 'Mend both lists', 'Mend the list')
   await openContextMenu('Mend the list')
   await pressButton('Edit and resend')
   await advanceTime(1000)
