@@ -386,6 +386,28 @@ test('while one member of a room waits for an answer, another one can reply', as
   await expect(page.getByText('Waiting for you')).toHaveCount(0)
 })
 
+test('an unsent answer to one member of a room is kept if another member also asks and the page is reloaded', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.open('/tarnbot-room/room-watch')
+  await phone.say('@Moth several questions')
+  await phone.sees('Which colour should the lamp have?')
+  await phone.tap('Other')
+  await phone.fill('Type your answer', 'Amber')
+  await phone.say('@Ada ask me')
+  await expect(page.getByText('Waiting for you')).toHaveCount(2)
+  // The chat of the first member loads slowly, so the question of the second one is shown.
+  await desktop.injectFault('orchestration.subscribeThread', { kind: 'late', ms: 3000 }, 1)
+  await page.reload()
+  await phone.sees('When should the lamp come on?')
+  await phone.tap('Skip')
+  await phone.sees('Which colour should the lamp have?')
+  await expect(page.getByLabel('Type your answer')).toHaveValue('Amber')
+})
+
 test('a message to a room goes to the selected member, unless the final text names another one', async ({
   phone,
   page,

@@ -53,7 +53,12 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
   const queueId = roomQueueId(roomId)
   const draftKey = useChatDraftKey(roomConversationId(roomId))
   const queued = useQueued(queueId)
-  useMoveOrphanedAnswersToDraft(queueId, question === null ? null : question?.prompt, draftKey)
+  // Only one question is shown. If another member is waiting, too, a typed answer may belong to that member's question.
+  const hasHiddenQuestion = deliveries.some(
+    ({ state, threadId }) => state === 'waiting' && threadId !== question?.conversationId,
+  )
+  const openPrompt = hasHiddenQuestion ? undefined : question?.prompt
+  useMoveOrphanedAnswersToDraft(queueId, question === null ? null : openPrompt, draftKey)
   const sendNow = (id: string) => {
     const formatTitle = trackChatTitle(name)
     const onFailure = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure), formatTitle)
