@@ -545,6 +545,19 @@ test.each([
   expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toEqual({ projectId: 'harbour', copy })
 })
 
+test('a refused first message keeps its project and access if the phone switches to another computer meanwhile', async () => {
+  const start = { projectId: 'harbour', choice: { runtimeMode: 'full-access' } }
+  phone.onSend = async () => {
+    bindPairingScope(JSON.stringify(['laptop', 'phone']))
+    throw new TarnRpcError('No.')
+  }
+  await expect(send('begin', { start })).rejects.toThrow('No.')
+  const storedOptions = (kind?: '.next') =>
+    JSON.parse(phone.outgoing.drafts.readSerializedDraftOptions(draftKey(FINGERPRINT), kind))
+  expect([draft(null), storedOptions()]).toEqual(['begin', { projectId: 'harbour' }])
+  expect(storedOptions('.next')).toMatchObject({ harbour: { runtimeMode: 'full-access' } })
+})
+
 test('settings that were changed after the first message of a new chat arrived are still sent', async () => {
   phone.onSend = () => Promise.reject(connectionLostError())
   const start = { projectId: null, choice: { runtimeMode: 'full-access' } }

@@ -383,9 +383,7 @@ export class Outbox {
   ): void {
     const delivery = deliveryStatus(failure)
     const { id, owner, conversationId } = message
-    const laterMessages = this.messages
-      .all()
-      .filter(each => each.id !== id && each.owner === owner && each.conversationId === conversationId)
+    const laterMessages = this.messagesInChat(conversationId, owner).filter(each => each.id !== id)
     // The user may have cancelled the message, or another window may have taken it over.
     const canReturn = this.messages.findIfUnchanged(message) && laterMessages.every(({ steer }) => steer)
     if (delivery === 'refused' && !this.isChatBeingDeleted(message)) {
@@ -447,7 +445,7 @@ export class Outbox {
     const sources = this.unsentContentSources(conversationId, pairingScope)
     const wasEmpty = !drafts.hasDraftContent(key)
     // The first message of a new chat contains all settings of the chat, and returns them to the draft.
-    const isNewChat = this.messages.ofChat(conversationId).some(({ start }) => start)
+    const isNewChat = this.messagesInChat(conversationId, pairingScope).some(({ start }) => start)
     if (!this.moveContentToDraft(key, sources, failure)) return false
     // The agent still plans first if it did in the chat, and gets no more permissions than it had there. Text that was
     // already in the draft keeps its project, model, account and working copy. If the settings of the chat are unknown,
@@ -462,14 +460,19 @@ export class Outbox {
     return true
   }
 
+  /** Unlike `messages.ofChat`, also returns messages for a computer with which the phone is no longer paired. */
+  private messagesInChat(conversationId: string, pairingScope: string | undefined): OutgoingMessage[] {
+    return this.messages
+      .all()
+      .filter(each => each.owner === pairingScope && each.conversationId === conversationId)
+  }
+
   private unsentContentSources(
     conversationId: string,
     pairingScope: string | undefined,
   ): RemoveUnsentContent[] {
     const fingerprint = computerFingerprintOfScope(pairingScope)
-    const messages = this.messages
-      .all()
-      .filter(each => each.owner === pairingScope && each.conversationId === conversationId)
+    const messages = this.messagesInChat(conversationId, pairingScope)
     const messageSources = messages.map(message => () => this.recallMessage(message))
     const draftSource = () => {
       const { drafts } = this.dependencies
