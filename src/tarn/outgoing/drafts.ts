@@ -258,9 +258,7 @@ export class ChatAndFieldDraftStore {
    */
   turnOffUnusedImageMode(key: string): void {
     if (this.hasDraftContent(key)) return
-    const { image, ...options } = recordOrEmpty(
-      readJson(anything, this.readSerializedDraftOptions(key), 'options of a draft'),
-    )
+    const { image, ...options } = this.readOptionsRecord(key, '.meaning')
     if (image !== undefined)
       this.writeSerializedDraftOptions(key, Object.keys(options).length > 0 ? JSON.stringify(options) : '')
   }
