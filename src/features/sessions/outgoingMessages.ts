@@ -23,7 +23,6 @@ import { withReadableUri } from '@/tarn/outgoing/fileStore'
 import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
-import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { defaultAccessOf } from './choice/defaultModels'
 
@@ -35,7 +34,7 @@ export const outgoingMessageManager = new OutgoingMessageManager({
   newId: randomUuid,
   windows: browserWindowRegistry,
   freeSpace: () => turnCache.clearAll(),
-  defaultAccess: () => defaultAccessOf(computerFingerprintOfScope(currentPairingScope()) ?? ''),
+  defaultAccessOf: computerFingerprint => defaultAccessOf(computerFingerprint),
 })
 deleteLeftovers().catch(() => {})
 outgoingMessageManager.store.onFullChange(() => {

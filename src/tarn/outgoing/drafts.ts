@@ -105,13 +105,17 @@ export class ChatAndFieldDraftStore {
   private readonly listeners = new ListenerSet()
   private readonly store: TransactionalStore
   private readonly clock: Clock
-  /** Returns the access of text for a new chat if the user has chosen none for it. */
-  private readonly readDefaultAccess: () => ChosenAccess
+  private readonly defaultAccessOf: (computerFingerprint: string) => ChosenAccess
 
-  constructor(store: TransactionalStore, clock: Clock, readDefaultAccess: () => ChosenAccess = () => ({})) {
+  /** `defaultAccessOf` returns the access of new chats on a computer if the user has chosen none for them. */
+  constructor(
+    store: TransactionalStore,
+    clock: Clock,
+    defaultAccessOf: ChatAndFieldDraftStore['defaultAccessOf'] = () => ({}),
+  ) {
     this.store = store
     this.clock = clock
-    this.readDefaultAccess = readDefaultAccess
+    this.defaultAccessOf = defaultAccessOf
     store.onOtherWindowChange(before => {
       for (const [key, text] of before)
         if (key.startsWith(KEY_PREFIX)) this.mergeOtherWindowChange(key, text ?? '')
@@ -310,7 +314,7 @@ export class ChatAndFieldDraftStore {
       if (!returned) continue
       const currentOptions =
         keySuffix === '.next' ? currentSettings : this.readSerializedDraftOptions(key, keySuffix)
-      const merged = mergeOptions(keySuffix, currentOptions, returned, this.readDefaultAccess)
+      const merged = mergeOptions(keySuffix, currentOptions, returned, () => this.readDefaultAccess(key))
       this.writeSerializedDraftOptions(key, merged, keySuffix)
     }
   }
@@ -327,7 +331,7 @@ export class ChatAndFieldDraftStore {
       )
     const { next, projectId, current } = this.readNextChatSettings(key)
     const chatAccess = { runtimeMode, accessAt: this.clock.now() }
-    const restricted = { ...current, ...stricterAccess(chatAccess, current, this.readDefaultAccess()) }
+    const restricted = { ...current, ...stricterAccess(chatAccess, current, this.readDefaultAccess(key)) }
     this.writeSerializedDraftOptions(key, JSON.stringify({ ...next, [projectId]: restricted }), '.next')
   }
 
@@ -341,13 +345,18 @@ export class ChatAndFieldDraftStore {
     if (!hadContent && hasContent) this.ownDrafts.add(key)
     if (!hadContent || hasContent || this.ownDrafts.has(key)) return
     if (!this.readSerializedDraftOptions(key, '.next')) return
-    const defaultAccess = this.readDefaultAccess()
+    const defaultAccess = this.readDefaultAccess(key)
     const limited = Object.entries(this.readOptionsRecord(key, '.next')).map(([projectId, chosen]) => {
       const settings: NewChatSettings = recordOrEmpty(chosen)
       return [projectId, { ...settings, ...stricterAccess(defaultAccess, settings, defaultAccess) }]
     })
     // An empty draft has no stored options, so change only those in memory.
     this.options.set(`${key}.next`, JSON.stringify(Object.fromEntries(limited)))
+  }
+
+  /** The draft may belong to a computer with which the phone is no longer paired. */
+  private readDefaultAccess(key: string): ChosenAccess {
+    return this.defaultAccessOf(decodeURIComponent(key.slice(KEY_PREFIX.length, key.lastIndexOf('.'))))
   }
 
   /** Removes this git worktree from the draft for new chats, because it doesn't exist any more. */

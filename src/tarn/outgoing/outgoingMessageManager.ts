@@ -39,8 +39,8 @@ interface OutgoingOptions {
   readonly windows?: BrowserWindowRegistry
   /** Deletes cached data when the storage is full. */
   freeSpace?(): void
-  /** Returns the access that new chats on the paired computer have unless the user chooses another one. */
-  defaultAccess?(): ChosenAccess
+  /** Returns the access that new chats on a computer have unless the user chooses another one. */
+  defaultAccessOf?(computerFingerprint: string): ChosenAccess
   readonly files: FileStore
   readonly clock: Clock
   newId(): string
@@ -78,7 +78,7 @@ export class OutgoingMessageManager {
     newId,
     windows = SINGLE_WINDOW_REGISTRY,
     freeSpace,
-    defaultAccess,
+    defaultAccessOf,
   }: OutgoingOptions) {
     const files = new RefCountedFileStore(fileStore)
     this.clock = clock
@@ -88,7 +88,7 @@ export class OutgoingMessageManager {
     // A browser loads its stored records later, so migrate them when they arrive.
     this.store.onOtherWindowChange(changed => migrateNewChatSettings(this.store, changed.keys()))
     this.files = files
-    this.drafts = new ChatAndFieldDraftStore(this.store, clock, defaultAccess)
+    this.drafts = new ChatAndFieldDraftStore(this.store, clock, defaultAccessOf)
     this.orphanedUploadCleaner = new OrphanedUploadCleaner(this.store, clock)
     this.uploads = new AttachmentUploads(clock, ref => {
       clock.after(OTHER_WINDOW_DELAY_MS, () => this.deleteUploadIfUnused(ref))

@@ -84,7 +84,7 @@ export class OutgoingPhone {
       earlierStore,
       files,
       newId,
-      defaultAccess: () => this.defaultAccess,
+      defaultAccessOf: () => this.defaultAccess,
       ...openedWindow,
     })
     this.stop = this.outgoing.startSending(this.messageSender)

@@ -220,9 +220,11 @@ test.each([
   },
 )
 
-test('text that joins a draft gets no more permissions than the default that the user has chosen for this computer', () => {
-  bindPairingScope(JSON.stringify(['loft', 'phone']))
+test('text that joins a draft gets no more permissions than the default that the user has chosen for its computer', () => {
   updateDefaultModels(defaultModelsOf('loft', 'phone'), before => ({ ...before, runtimeMode: 'auto' }))
+  // A message can return after the phone has switched to another computer.
+  updateDefaultModels(defaultModelsOf('desk', 'phone'), before => ({ ...before, runtimeMode: 'full-access' }))
+  bindPairingScope(JSON.stringify(['desk', 'phone']))
   const { drafts } = outgoingMessageManager
   const key = draftKey('loft')
   drafts.writeDraft(key, 'Half a sentence')
