@@ -248,6 +248,42 @@ test('text that is typed while the files of a first message are being prepared b
   await expect(phone.field).toHaveValue('')
 })
 
+test('the next message still calls its app if it was started before the first message opened the new chat', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  await phone.start()
+  await expect(phone.field).toBeVisible()
+  await page.evaluate(() => {
+    const { fetch } = window
+    const canReadFiles = new Promise(resolve => addEventListener('canReadFiles', resolve))
+    window.fetch = async (...request) => {
+      if (String(request[0]).startsWith('blob:')) await canReadFiles
+      return fetch(...request)
+    }
+  })
+  await dropFiles(page, 'README.md')
+  await page.keyboard.type('What is this?')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' @GitH')
+  await phone.sees('GitHub')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('what is open?')
+  await page.evaluate(() => dispatchEvent(new Event('canReadFiles')))
+  await expect(page).toHaveURL(/session/)
+  await expect(phone.field).toHaveValue('@GitHub what is open?')
+  await phone.send()
+  await expect
+    .poll(async () => {
+      const threads = await Promise.all((await desktop.threads()).map(({ id }) => desktop.thread(id)))
+      const messages = threads.flatMap(thread => thread?.messages ?? [])
+      return messages.find(({ text }) => text === '@GitHub what is open?')?.mentions
+    })
+    .toEqual([{ name: 'github', path: 'connector://tarn_apps' }])
+})
+
 test("content for another field isn't attached, and a dropped file never replaces the app", async ({
   phone,
 }) => {

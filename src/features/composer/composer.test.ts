@@ -610,6 +610,38 @@ describe('a message that waits for a file upload', () => {
     },
   )
 
+  test.each([
+    ['Look', '@Mail any news?'],
+    ['', 'any news?'],
+  ])(
+    'moves the next message to the new chat together with its app (first message: %j)',
+    async (text, next) => {
+      const newChat = new MessageComposition('new chat', phone.outgoing)
+      composition.setComposerOptions({
+        ...optionsWithPendingUpload('shop', []),
+        onChatStarted: () => composition.moveTextTo(newChat),
+      })
+      composition.setTypedText(text)
+      composition.updateAttachments(() => [sampleAttachment('plan')])
+      const sending = sendComposedMessage(composition)
+      await settle()
+      composition.setTypedText(`${text} @`)
+      composition.selectMention(mail)
+      composition.setTypedText(`${composition.text}any news?`)
+      uploaded()
+      await sending
+      expect([composition.text, composition.getState().chips, composition.mentionedApp]).toEqual([
+        '',
+        [],
+        null,
+      ])
+      phone.open()
+      const reopened = new MessageComposition('new chat', phone.outgoing)
+      for (const { text, mentionedApp } of [newChat, reopened])
+        expect([text, mentionedApp?.mention]).toEqual([next, mail.appMention])
+    },
+  )
+
   test('is never sent to another computer', async () => {
     const started: string[] = []
     composition.setComposerOptions(optionsWithPendingUpload('', started))

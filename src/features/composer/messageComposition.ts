@@ -295,6 +295,21 @@ export class MessageComposition {
     this.outgoing.drafts.writeDraft(this.draftKey, text)
   }
 
+  /** Moves the text and its mentions to the composer of another chat, which must be empty. */
+  moveTextTo(target: MessageComposition): void {
+    const { text, mentionedApp } = this
+    const { chips } = this.getState()
+    if (!text && chips.length === 0) return
+    target.setText(text)
+    target.setState({ chips })
+    target.setChosenApp(mentionedApp)
+    this.setText('')
+    this.setState({ chips: [] })
+    this.setChosenApp(null)
+    // Mentions are stored immediately, so store the text now, too.
+    this.outgoing.drafts.flushDrafts()
+  }
+
   // ---- Files
 
   get attachments(): readonly Attachment[] {

@@ -66,10 +66,7 @@ export function NewChatComposer({
         onChatStarted() {
           // The user may have continued typing while the chat was starting. Move that text to the new chat.
           const chatComposition = messageCompositionFor(newChatDraftKey)
-          if (hasMouse() && homeComposition.text) {
-            chatComposition.setText(homeComposition.text)
-            homeComposition.setText('')
-          }
+          if (hasMouse()) homeComposition.moveTextTo(chatComposition)
           chatComposition.setState({ keyboardRequest: { visible: true } })
           onOpen(newChatId)
         },
