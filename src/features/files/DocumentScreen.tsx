@@ -8,6 +8,7 @@ import { Markdown } from '@/features/markdown/Markdown'
 import { ReloadMediaOnMount, useContentVersion } from '@/features/media/ReloadMediaOnMount'
 import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
+import type { TarnbotDocument } from '@/tarn/methods/tarnbotFileMethods'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerComponents'
@@ -57,19 +58,7 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
           {data?.file ? (
             <FilePreview file={data.file} kind="file" />
           ) : data ? (
-            <ScrollView
-              contentContainerStyle={{
-                ...centeredColumnStyle(maxContentWidths.chat),
-                paddingTop: top + 12,
-                paddingHorizontal: 20,
-                paddingBottom: 40,
-              }}
-            >
-              <MarkdownFileLinksProvider relativePathBase={data.folder ? { folder: data.folder } : null}>
-                <Markdown text={data.body} />
-              </MarkdownFileLinksProvider>
-              {data.truncated && <TruncatedNotice />}
-            </ScrollView>
+            <DocumentText document={data} />
           ) : error ? (
             <FilePreviewNotice message={error} onRetry={refresh} />
           ) : (
@@ -80,5 +69,25 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
       <HeaderBlur color={sheet} />
       <ShowNewerVersionButton query={query} top={top} />
     </View>
+  )
+}
+
+function DocumentText({ document }: { document: TarnbotDocument }) {
+  // Don't use the screen's value, because `ContentWithError` changes it to 0 below an error.
+  const top = use(HeaderHeightContext) ?? 0
+  return (
+    <ScrollView
+      contentContainerStyle={{
+        ...centeredColumnStyle(maxContentWidths.chat),
+        paddingTop: top + 12,
+        paddingHorizontal: 20,
+        paddingBottom: 40,
+      }}
+    >
+      <MarkdownFileLinksProvider relativePathBase={document.folder ? { folder: document.folder } : null}>
+        <Markdown text={document.body} />
+      </MarkdownFileLinksProvider>
+      {document.truncated && <TruncatedNotice />}
+    </ScrollView>
   )
 }
