@@ -86,8 +86,8 @@ export function createPlainService(
     return withoutGenerations(snapshot)
   })
   /**
-   * Changes of threads whose message is being edited, by thread id. They are held for 50 ms, which is usually longer than
-   * the response to the edit takes.
+   * Changes of threads whose message is being edited, by thread id. They are held for 50 ms, which is usually longer
+   * than the response to the edit takes.
    */
   const heldChanges = new Map<string, (() => void)[]>()
   streams.set('orchestration.subscribeThread', (payload, subscriber, caller) => {

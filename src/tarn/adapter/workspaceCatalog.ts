@@ -18,8 +18,8 @@ export interface Catalog {
   /** The chat that is open on the screen. `sessions` may not contain it, for example if it is archived. */
   open?: SessionSummary
   /**
-   * Chats of hubs (coordinated projects): the hubs' own chats, and those of their workers that are working or waiting for
-   * the user.
+   * Chats of hubs (coordinated projects): the hubs' own chats, and those of their workers that are working or waiting
+   * for the user.
    */
   hubChats?: HubChat[]
   push?: boolean
@@ -136,7 +136,10 @@ export interface Tarnbot extends WithLastMessageTime {
   paused?: boolean
   /** Empty if there is no message yet. */
   lastMessage: string
-  /** True if the user wrote last, even if that message has no text. Absent in lists that an earlier version of the app stored. */
+  /**
+   * True if the user wrote last, even if that message has no text. Absent in lists that an earlier version of the app
+   * stored.
+   */
   isLastMessageOwn?: boolean
   lastActiveAt: number
   /**

@@ -121,8 +121,8 @@ export function stripPathPosition(pathWithPosition: string): PathAndLine {
 }
 
 /**
- * Removes a query from the path of a file, as in "notes.md?raw=1". Agents copy such paths from web pages. A question mark
- * before the file extension belongs to the name, as in "What next?.md".
+ * Removes a query from the path of a file, as in "notes.md?raw=1". Agents copy such paths from web pages. A question
+ * mark before the file extension belongs to the name, as in "What next?.md".
  */
 export function withoutUrlQuery(text: string): string {
   const [path = ''] = text.split(/\?[\w&-]+=/, 1)

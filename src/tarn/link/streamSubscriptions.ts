@@ -113,8 +113,8 @@ export class StreamSubscriptions {
 
   /**
    * Requests all streams that aren't running, for example after the app has returned to the foreground. The newest go
-   * first, because they belong to the current screen, and large ones go last. `shouldResetRestarts` lets streams restart
-   * `STREAM_MAX_RETRIES` times again.
+   * first, because they belong to the current screen, and large ones go last. `shouldResetRestarts` lets streams
+   * restart `STREAM_MAX_RETRIES` times again.
    */
   resubscribeAll(shouldResetRestarts: boolean): void {
     for (const subscription of [...this.subscriptions].reverse()) {

@@ -28,8 +28,8 @@ export function reuseEqualMessagesAndActivities(currentThread: Thread | null, ne
 }
 
 /**
- * Adds who sent a message on the user's behalf, from a copy of the thread that may be older. Returns the current list if
- * that adds nothing.
+ * Adds who sent a message on the user's behalf, from a copy of the thread that may be older. Returns the current list
+ * if that adds nothing.
  */
 export function addDispatchOrigins(
   current: ThreadMessage[] | undefined,

@@ -79,7 +79,8 @@ export const gitModule = {
       // stage the deletion.
       const isHalfStagedMove = ({ relative, movedFrom }: ChangedFile) =>
         movedFrom !== undefined && unstagedPaths.has(movedFrom) && !unstagedPaths.has(relative)
-      // If a moved file is rewritten after staging, git lists its old name as deleted, although nothing is left to stage.
+      // If a moved file is rewritten after staging, git lists its old name as deleted, although nothing is left to
+      // stage.
       const stagedOldNames = new Set(staged.map(({ movedFrom }) => movedFrom))
       const isStagedDeletion = ({ relative, status }: ChangedFile) =>
         status === 'deleted' && stagedOldNames.has(relative) && !unstagedPaths.has(relative)

@@ -157,8 +157,8 @@ export const tarnbotRoomsModule = {
         ...(files.length > 0 && { attachments: files }),
       }
       await waitForStops(computer, { requestedAt, isDraftRestored: true })
-      // After an emergency stop, don't say that the message wasn't sent, because an earlier attempt may have arrived. The
-      // caller finds out before it sends the message again.
+      // After an emergency stop, don't say that the message wasn't sent, because an earlier attempt may have arrived.
+      // The caller finds out before it sends the message again.
       const isNotStopped = () => !wasEmergencyStoppedSince(requestedAt, computer.phone.clock.now())
       const options = { isWanted: () => isNotStopped() && isWanted() }
       return computer.sendWithRetry('tarnbotRoom.send', message, done, options)
