@@ -45,8 +45,6 @@ const MAX_PIN_ATTEMPTS = 10
 export class TarnLive {
   /** The desktop's shell: all projects, a summary of every thread, and the order of the sidebar. */
   private shell = NO_PROJECTS_AND_THREADS
-  /** The last summary of each thread that was deleted since the app started. */
-  private readonly deletedThreads = new Map<string, Thread>()
   private readonly shellListeners = new ListenerSet()
   private readonly threadListeners = new Set<(thread: Thread) => void>()
   private readonly shellWaits: WaitQueue
@@ -151,8 +149,8 @@ export class TarnLive {
     if (this.shell.sidebarOrder !== before.sidebarOrder) this.orderGuard.ignorePendingResponses()
     if (threads !== before.threads) {
       // An event with a thread only adds or changes it. With many threads, looking for deleted ones takes a while.
-      if (events.some(({ thread }) => !thread))
-        for (const [id, thread] of before.threads) if (!threads.has(id)) this.deletedThreads.set(id, thread)
+      if (before.ready && events.some(({ thread }) => !thread))
+        this.openThreads.closeUnlistedThreads(threads, before.threads)
       this.openThreads.applyThreadSummaries(threads, before.ready ? before.threads : null)
     }
     const hasSnapshot = events.some(isSnapshotEvent)
@@ -310,7 +308,7 @@ export class TarnLive {
 
   /** Whether the thread has disappeared from the lists, usually because it was deleted. */
   hasDisappeared(threadId: string): boolean {
-    return this.openThreads.hasDisappeared(threadId)
+    return this.openThreads.unlistedThreads.has(threadId)
   }
 
   /** The summary of a thread. Undefined if the lists are not up to date. */
@@ -331,7 +329,7 @@ export class TarnLive {
 
   /** Like `newestThreadVersion`, but also returns a thread that was deleted since the app started. */
   lastThreadVersion(threadId: string): Thread | undefined {
-    return this.newestThreadVersion(threadId) ?? this.deletedThreads.get(threadId)
+    return this.newestThreadVersion(threadId) ?? this.openThreads.unlistedThreads.get(threadId)
   }
 
   /** Resolves with the complete thread, or with null if the computer has no such thread. */

@@ -9,10 +9,10 @@ const IDLE_MS = 60_000
 export class OpenThreads {
   /** Ids of the messages that this phone has sent since the app was started. */
   readonly sentMessageIds = new Set<string>()
+  /** The last summary of each thread that has disappeared from the lists, usually because it was deleted. */
+  readonly unlistedThreads = new Map<string, Thread>()
   private readonly open = new Map<string, OpenThread>()
   private readonly idleTimers = new Map<OpenThread, Stop>()
-  /** Ids of threads that have disappeared from the lists. */
-  private readonly unlistedIds = new Set<string>()
   private readonly link: StreamingLink
   private readonly clock: Clock
   private readonly sync: SyncStatusTracker
@@ -35,14 +35,9 @@ export class OpenThreads {
     return this.open.get(threadId)?.thread ?? null
   }
 
-  /** Whether the thread has disappeared from the lists, usually because it was deleted. */
-  hasDisappeared(threadId: string): boolean {
-    return this.unlistedIds.has(threadId)
-  }
-
   thread(threadId: string): Promise<Thread | null> {
     // The computer may not respond to a subscription to a deleted thread, so don't wait for the stream.
-    return this.ensure(threadId).waitForThread(this.hasDisappeared(threadId) ? 0 : undefined)
+    return this.ensure(threadId).waitForThread(this.unlistedThreads.has(threadId) ? 0 : undefined)
   }
 
   async getSyncedThread(threadId: string): Promise<Thread | null> {
@@ -70,7 +65,7 @@ export class OpenThreads {
     return () => {
       stop()
       if (entry.hasListeners || this.open.get(threadId) !== entry) return
-      if (this.unlistedIds.has(threadId)) this.close(threadId, entry)
+      if (this.unlistedThreads.has(threadId)) this.close(threadId, entry)
       else this.closeWhenIdle(threadId, entry)
     }
   }
@@ -80,18 +75,29 @@ export class OpenThreads {
   }
 
   /**
-   * Updates the open threads whose summary in the lists differs from the one in `previouslyListed`. Closes threads that
-   * have disappeared from the lists, so that the next watcher doesn't get the phone's copy of a deleted thread.
+   * Closes threads that have disappeared from the lists, so that the next watcher doesn't get the phone's copy of a
+   * deleted thread.
    */
+  closeUnlistedThreads(
+    listedThreads: ReadonlyMap<string, Thread>,
+    previouslyListed: ReadonlyMap<string, Thread>,
+  ): void {
+    for (const [id, thread] of previouslyListed) {
+      if (listedThreads.has(id)) continue
+      this.unlistedThreads.set(id, thread)
+      const entry = this.open.get(id)
+      if (entry && !entry.hasListeners) this.close(id, entry)
+    }
+  }
+
+  /** Updates the open threads whose summary in the lists differs from the one in `previouslyListed`. */
   applyThreadSummaries(
     listedThreads: ReadonlyMap<string, Thread>,
     previouslyListed: ReadonlyMap<string, Thread> | null,
   ): void {
-    for (const id of this.unlistedIds) if (listedThreads.has(id)) this.unlistedIds.delete(id)
-    for (const id of previouslyListed?.keys() ?? []) if (!listedThreads.has(id)) this.unlistedIds.add(id)
+    for (const id of this.unlistedThreads.keys()) if (listedThreads.has(id)) this.unlistedThreads.delete(id)
     for (const [id, entry] of this.open) {
       const [listed, previous] = [listedThreads.get(id), previouslyListed?.get(id)]
-      if (previous && !listed && !entry.hasListeners) this.close(id, entry)
       if (!listed || listed === previous) continue
       entry.resubscribeIfNeeded(previouslyListed !== null && !previous)
       entry.applyThreadSummary(listed)
