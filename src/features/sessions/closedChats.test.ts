@@ -735,3 +735,51 @@ test('a chat that is deleted while its worktree is being created is gone once th
   await deleting
   expect([await countOf('begin'), workspace().sessions.some(({ id }) => id === chat)]).toEqual([0, false])
 })
+
+test.each([
+  ['delete', 'is being created', 'thread.create', false, 0, ''],
+  ['delete', 'has its first message', 'thread.turn.start', true, 0, ''],
+  ['archive', 'is being created', 'thread.create', false, 0, 'begin'],
+  ['archive', 'has its first message', 'thread.turn.start', true, 1, ''],
+] as const)(
+  'the next start finishes to %s a new chat if the app was closed while the chat %s',
+  async (removal, _, request, isDelivered, messageCount, expectedDraft) => {
+    chat = randomUUID()
+    phone.network.goOfflineAtRequest(request, isDelivered)
+    void say('begin', { start: { projectId: null, choice: {} } })
+    await clock.advance(300)
+    const removing =
+      removal === 'delete' ? workspace().deleteSession(rowOf(chat)) : workspace().archiveSession(chat)
+    removing.catch(() => {})
+    await clock.advance(300)
+    phone.killAndRelaunch()
+    await clock.advance(1000)
+    expect(rowOf(chat)).toBeUndefined()
+    phone.network.goOnline()
+    await clock.advance(60_000)
+    const thread = await desktop.thread(chat)
+    expect([await countOf('begin'), draft(), rowOf(chat)]).toEqual([messageCount, expectedDraft, undefined])
+    expect(Boolean(thread?.archivedAt)).toBe(messageCount > 0)
+    expect([phone.outgoing.outbox.messages.all(), getActiveDialog()]).toEqual([[], null])
+  },
+)
+
+test('a new chat that was deleted as the app closed stays if the user has continued it at the computer', async () => {
+  chat = randomUUID()
+  phone.network.goOfflineAtRequest('thread.turn.start', true)
+  void say('begin', { start: { projectId: null, choice: {} } })
+  await clock.advance(300)
+  workspace()
+    .deleteSession(rowOf(chat))
+    .catch(() => {})
+  await clock.advance(300)
+  phone.killAndRelaunch()
+  await clock.advance(10_000)
+  const message = { messageId: 'second', role: 'user', text: 'Keep this!', attachments: [] }
+  const turn = { type: 'thread.turn.start', threadId: chat, commandId: 'second', message }
+  await desktop.request('orchestration.dispatchCommand', turn)
+  phone.network.goOnline()
+  await clock.advance(60_000)
+  expect([await countOf('begin'), await countOf('Keep this!'), rowOf(chat)?.id]).toEqual([1, 1, chat])
+  expect(phone.outgoing.outbox.messages.all()).toEqual([])
+})

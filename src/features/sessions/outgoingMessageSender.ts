@@ -3,6 +3,7 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
+import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import { blockedByEmergencyStopError } from '@/tarn/adapter/pendingStops'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { ChatArchivedError, ChatGoneError, TarnbotGoneError } from '@/tarn/link/requestErrors'
@@ -138,6 +139,15 @@ export function createOutgoingMessageSender(
       if (start && (await services.command('conversation.isThere', { conversationId })))
         await services.command('session.delete', { conversationId, seen: { saidAt: 0 } })
       return false
+    },
+    async removeNewChat({ id, conversationId, start }) {
+      const { messages, turns } = await services.command('conversation.read', { conversationId })
+      if (messages.some(({ role, id: messageId }) => role === 'user' && messageId !== id))
+        throw new ChangedOnComputerError()
+      if (start?.removal === 'archive') return services.command('session.archive', { conversationId })
+      const firstMessage = turns.flatMap(({ items }) => items).find(item => item.id === id)
+      const seen = firstMessage?.type === 'user' ? { saidAt: firstMessage.at } : {}
+      return services.command('session.delete', { conversationId, seen })
     },
     chats() {
       const { connected, catalogIsCurrent, catalog } = connection.value()

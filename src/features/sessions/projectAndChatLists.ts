@@ -178,7 +178,7 @@ export class ProjectAndChatListStore {
     )
     this.firstMessages = this.findFirstMessagesOfNewChats()
     const starting = this.firstMessages.filter(
-      ({ conversationId: id }) => !shownIds.has(id) && !this.rememberedIds.has(id),
+      ({ conversationId: id, start }) => !start?.removal && !shownIds.has(id) && !this.rememberedIds.has(id),
     )
     return [...starting.map(createNewChatSummary), ...visibleCatalog.sessions, ...remembered].flatMap(
       row => this.applyOptimisticUpdates(row) ?? [],
@@ -256,7 +256,11 @@ export class ProjectAndChatListStore {
     // If the computer doesn't have this chat yet, there is nothing to archive. Cancel its first message instead, whose
     // text then returns to the draft for new chats.
     if (firstMessage && isUnsent) this.services.outgoing.outbox.cancelOutgoing(firstMessage.id)
-    else await this.hideChatDuringRemoval(id, this.sendChange('session.archive', { conversationId: id }))
+    else {
+      const archive = () =>
+        this.hideChatDuringRemoval(id, this.sendChange('session.archive', { conversationId: id }))
+      await this.removeChat(firstMessage, 'archive', archive)
+    }
   }
 
   private async deleteSession(row: SessionSummary): Promise<void> {
@@ -281,7 +285,9 @@ export class ProjectAndChatListStore {
       }
     }
     try {
-      await outgoing.whileDeleting([id], () => this.hideChatDuringRemoval(id, deleteOnComputer()))
+      await this.removeChat(firstMessage, 'delete', () =>
+        outgoing.whileDeleting([id], () => this.hideChatDuringRemoval(id, deleteOnComputer())),
+      )
     } catch (failure) {
       if (failure instanceof ChangedOnComputerError) {
         await connection.value().refresh()
@@ -289,6 +295,15 @@ export class ProjectAndChatListStore {
       }
       throw failure
     }
+  }
+
+  private removeChat(
+    firstMessage: OutgoingMessage | undefined,
+    removal: 'delete' | 'archive',
+    remove: () => Promise<void>,
+  ): Promise<void> {
+    const { outbox } = this.services.outgoing
+    return firstMessage ? outbox.whileRemovingNewChat(firstMessage.id, removal, remove) : remove()
   }
 
   private async hideChatDuringRemoval(id: string, removalRequest: Promise<void>): Promise<void> {

@@ -41,6 +41,7 @@ test.each([
       send: () => Promise.reject(refusal),
       hasArrived: () => false,
       isOnComputer: async () => false,
+      removeNewChat: async () => {},
       chats: () => null,
       hasConversation: async () => true,
       lastListedSettings: () => undefined,

@@ -1,7 +1,7 @@
 // The settings of a new chat, such as its model and folder. They are sent with the first message. If the chat can't be
 // created, they return to the home page together with the text.
 import { permissionModeRank, tarnRuntimeMode } from '../agentProviders'
-import { entries, number, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
+import { entries, number, oneOf, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 
 /** Stands for "no project" in addresses, and in the project id that the home screen stores with its draft. */
 export const NO_PROJECT_ID = 'no-project'
@@ -27,6 +27,11 @@ export type NewChatSettings = ShapeValue<typeof newChatSettingsShape>
 export const newChatProjectAndSettingsShape = record({
   projectId: or<string | null>(text, null),
   choice: or(newChatSettingsShape, {}),
+  /**
+   * Set while the phone deletes or archives the chat although its first message isn't confirmed yet. Stored, so that the
+   * next start can finish this.
+   */
+  removal: optional(oneOf('delete', 'archive')),
 })
 export type NewChatProjectAndSettings = ShapeValue<typeof newChatProjectAndSettingsShape>
 

@@ -24,6 +24,10 @@ export interface OutgoingMessageSender {
    */
   isOnComputer(message: OutgoingMessage): Promise<boolean>
   /**
+   * Deletes or archives the new chat that the message has started. Rejects if somebody has written in the chat since.
+   */
+  removeNewChat(message: OutgoingMessage): Promise<unknown>
+  /**
    * The chats that the computer lists. Null until the list has arrived. The array is replaced whenever the list
    * changes.
    */

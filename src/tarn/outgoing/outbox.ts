@@ -127,6 +127,8 @@ export class Outbox {
   private isReturning = false
   /** Ids of the messages that this window is sending, including those that were taken back since. */
   private readonly deliveringIds = new Set<string>()
+  /** Ids of the first messages whose chats are being deleted or archived by `whileRemovingNewChat`. */
+  private readonly removalsInProgress = new Set<string>()
   private readonly otherWindows: UnresponsiveWindowTracker
   private readonly retryScheduler: RetryScheduler
   private readonly dependencies: OutboxDependencies
@@ -235,6 +237,26 @@ export class Outbox {
     this.messages.updateNewChatSettings(messageId, change, this.dependencies.clock.now())
   }
 
+  /**
+   * Runs `remove`, which deletes or archives a new chat that the computer may still be creating. If the app is closed
+   * meanwhile, the next start doesn't send the chat's first message, but removes the chat.
+   */
+  async whileRemovingNewChat(
+    messageId: string,
+    removal: 'delete' | 'archive',
+    remove: () => Promise<void>,
+  ): Promise<void> {
+    this.removalsInProgress.add(messageId)
+    try {
+      const removed = remove()
+      this.messages.updateNewChat(messageId, { removal })
+      await removed
+    } finally {
+      this.messages.updateNewChat(messageId, { removal: undefined })
+      this.removalsInProgress.delete(messageId)
+    }
+  }
+
   /** The message with the latest settings for its new chat, even if the message was taken back. */
   withLatestSettings(message: OutgoingMessage): OutgoingMessage {
     return this.messages.find(message.id) ?? this.recalled.find(message.id) ?? message
@@ -285,6 +307,11 @@ export class Outbox {
         blockedChats.add(conversationId)
         continue
       }
+      if (start?.removal && !this.removalsInProgress.has(id)) {
+        blockedChats.add(conversationId)
+        if (online) void this.finishRemoval(message, messageSender)
+        continue
+      }
       const isBeingSent = state === 'sending' || state === 'uploading'
       // Keep the first message of a new chat, because settings that were changed since may not have arrived yet.
       if (state !== 'sending' && !start && messageSender.hasArrived(message)) {
@@ -302,6 +329,32 @@ export class Outbox {
       })
       const reportRefusal = (failure: unknown) => messageSender.onRefused(failure, conversationId)
       if (sending) this.deliver(sending, messageSender).catch(reportRefusal)
+    }
+  }
+
+  /** Deletes or archives a new chat, because the app was closed before `whileRemovingNewChat` had finished. */
+  private async finishRemoval(message: OutgoingMessage, messageSender: OutgoingMessageSender): Promise<void> {
+    const { id, conversationId, owner, start } = message
+    if (this.deliveringIds.has(id) || this.retryScheduler.isRetryScheduled(id)) return
+    this.deliveringIds.add(id)
+    const falseIfRefused = (failure: unknown) => {
+      if (deliveryStatus(failure) !== 'refused') throw failure
+      return false
+    }
+    try {
+      const hasArrived = await messageSender.isOnComputer(message).catch(falseIfRefused)
+      // If the computer refuses to remove the chat, for example because the user has continued it there, the chat stays.
+      const isRemoved =
+        !hasArrived || (await messageSender.removeNewChat(message).then(() => true, falseIfRefused))
+      if (owner !== currentPairingScope() || !this.messages.findIfUnchanged(message)) return
+      if (start?.removal === 'delete' && isRemoved) this.deleteUnsentContent(conversationId)
+      else if (hasArrived) this.removeDeliveredMessage(message)
+      else this.returnMessageToDraft(message)
+    } catch {
+      this.retryScheduler.scheduleRetry(id, () => this.sendWaitingMessages())
+    } finally {
+      this.deliveringIds.delete(id)
+      this.sendWaitingMessages()
     }
   }
 

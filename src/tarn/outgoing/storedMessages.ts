@@ -137,7 +137,14 @@ export class StoredMessages<Message extends StoredMessage> {
   updateNewChatSettings(messageId: string, change: NewChatSettings, now: number): void {
     const message = this.find(messageId)
     if (!message?.start) return
-    const start = { ...message.start, choice: applyNewChatSettingsChange(message.start.choice, change, now) }
+    this.updateNewChat(messageId, { choice: applyNewChatSettingsChange(message.start.choice, change, now) })
+  }
+
+  /** Like `updateNewChatSettings`, for the other fields of `start`. */
+  updateNewChat(messageId: string, change: Partial<NewChatProjectAndSettings>): void {
+    const message = this.find(messageId)
+    if (!message?.start) return
+    const start = { ...message.start, ...change }
     const key = this.keyPrefix + messageId
     // Change only this part of the record, because only the window that sends the message knows its state.
     this.store.set(key, JSON.stringify({ ...parseRecord(this.store.get(key)), start }))

@@ -642,3 +642,22 @@ test('text that had already arrived leaves the draft again, even while the user 
   await one.clock.advance(3000)
   expect([draftIn(one), draftIn(other)]).toEqual(['more', 'more'])
 })
+
+test.each([
+  ['delete', ''],
+  ['archive', 'begin'],
+] as const)(
+  'after a window is closed while it has to %s a new chat, the other one does not send the first message',
+  async (removal, expectedDraft) => {
+    one.onSend = () => new Promise(() => {})
+    const start = { projectId: null, choice: {} }
+    void one.outgoing.outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'begin', start })
+    await settle()
+    void one.outgoing.outbox.whileRemovingNewChat('first', removal, () => new Promise(() => {}))
+    await settle()
+    browser.close(one.window)
+    await other.clock.advance(60_000)
+    expect([other.sent, waitingIn(other)]).toEqual([[], []])
+    expect(other.outgoing.drafts.readDraft(draftKey(FINGERPRINT))).toBe(expectedDraft)
+  },
+)
