@@ -1,5 +1,6 @@
 // Stores data about each paired computer, mostly lists, so that screens have something to show as soon as they open.
-// The data is deleted when the pairing ends. Unless the user has signed out, `UNCONFIRMED_CHOICES` stay stored.
+// The data is deleted when the user signs out or the computer removes the phone. Unless the user has signed out,
+// `UNCONFIRMED_CHOICES` stay stored.
 import { addressPart } from '@tarn/shared/addressPart'
 import { readJson, type ShapeValidator } from './shapes/shapes'
 import type { KeyValueStore } from './storageInterfaces'
