@@ -1,6 +1,9 @@
 // Tests that no window shows, stores or can access anything from the computer after the user has signed out or the
 // device was removed.
 import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
 import type { Page } from '@playwright/test'
 import { onPhones } from './everywhere'
 import { expect, Phone, test } from './phone'
@@ -112,6 +115,23 @@ onPhones('removing a phone clears its notifications', async ({ phone, desktop })
   // Without timers, the app can't reconnect in the background, so on Android it notices the removal when it returns.
   if (phone.device.platform === 'android') phone.app.setAppState('active')
   await expect.poll(() => phone.device.notifications).toEqual([])
+})
+
+onPhones("signing out deletes the computer's files of earlier runs of the app", async ({ phone }) => {
+  const cache = fileURLToPath(phone.device.folderUrl('cache'))
+  const folders = ['tarn-media-cache', 'share-tmp'].map(name => path.join(cache, name))
+  await phone.wasPaired()
+  await phone.open('/settings')
+  for (const folder of folders) {
+    mkdirSync(path.join(folder, 'earlier'), { recursive: true })
+    writeFileSync(path.join(folder, 'earlier', 'tower.png'), 'x')
+  }
+  await phone.fill('Search settings', 'Sign out')
+  await phone.tap('Sign out')
+  await phone.sees('Sign out?')
+  await phone.tap('Sign out')
+  await phone.sees('Scan the code')
+  expect(folders.map(existsSync)).toEqual([false, false])
 })
 
 const PATHS_WITH_CONTENT = [

@@ -92,6 +92,7 @@ onPhones('"Save" opens the share sheet, and doesn\'t claim that the image was sa
 })
 
 onPhones('sharing a file deletes only the oldest of 12 shared files', async ({ phone }) => {
+  await phone.wasPaired()
   const folder = path.join(fileURLToPath(phone.device.folderUrl('cache')), 'share-tmp')
   const names = Array.from({ length: 12 }, (_, index) => `shared-${index}`)
   for (const [index, name] of names.entries()) {
@@ -99,7 +100,6 @@ onPhones('sharing a file deletes only the oldest of 12 shared files', async ({ p
     // The file in the middle of the list is the oldest.
     utimesSync(path.join(folder, name), 1e9, 1e9 + Math.abs(index - 6))
   }
-  await phone.wasPaired()
   await phone.open('/images')
   await phone.tap('Paint the tower blue')
   await phone.tap('Save')

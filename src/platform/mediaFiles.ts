@@ -23,12 +23,15 @@ export interface ShareFileOptions {
 /** Shared files aren't deleted immediately, because other apps may still be reading them. */
 const MAX_SHARED_FILES = 12
 
+const mediaCacheFolder = () => new Directory(Paths.cache, 'tarn-media-cache')
+const sharedFilesFolder = () => new Directory(Paths.cache, 'share-tmp')
+
 let cacheFolder: Directory | null = null
 
 /** The first call deletes the files that are left from an earlier run of the app. */
 function openCacheFolder(): Directory {
   if (cacheFolder) return cacheFolder
-  const folder = new Directory(Paths.cache, 'tarn-media-cache')
+  const folder = mediaCacheFolder()
   if (folder.exists) folder.delete()
   cacheFolder = folder
   return folder
@@ -59,6 +62,17 @@ export const mediaFileDownloader = {
     }
   },
 
+  /** Deletes all copies and shared files, including those of earlier runs of the app. */
+  deleteAllFiles(): void {
+    for (const folder of [mediaCacheFolder(), sharedFilesFolder()]) {
+      try {
+        if (folder.exists) folder.delete()
+      } catch {
+        // Continue with the other folder.
+      }
+    }
+  },
+
   canShare: () => Sharing.isAvailableAsync(),
 
   /**
@@ -66,7 +80,7 @@ export const mediaFileDownloader = {
    * report what the user did in the share sheet, so they always return false.
    */
   async share(source: MediaUriWithHeaders, { name, mimeType, title }: ShareFileOptions): Promise<boolean> {
-    const folder = new Directory(Paths.cache, 'share-tmp')
+    const folder = sharedFilesFolder()
     folder.create({ idempotent: true, intermediates: true })
     const earlierFiles = folder
       .list()

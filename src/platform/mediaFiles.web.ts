@@ -57,6 +57,9 @@ export const mediaFileDownloader: typeof phone = {
     if (uri.startsWith('blob:')) URL.revokeObjectURL(uri)
   },
 
+  /** Browsers have no such files. The copies are in memory until `deleteCopy` is called. */
+  deleteAllFiles() {},
+
   canShare: async () => true,
 
   /** If the browser has no share sheet, the file is downloaded. */

@@ -1,5 +1,6 @@
 // Wraps the whole app and provides the app's only `ComputerConnection` to all screens.
 import { type ReactNode, useEffect, useState } from 'react'
+import { mediaFileDownloader } from '@/platform/mediaFiles'
 import { notifications } from '@/platform/notificationsApi'
 import { ComputerConnection, type ComputerConnectionDependencies } from './connection'
 import { connectionDependencies } from './connectionDependencies'
@@ -26,6 +27,8 @@ export function ConnectionProvider({
       syncPairingWithOtherWindows(connection, stopConnection),
       // Notifications contain the names and messages of chats, so remove them when the pairing ends.
       pairingEndListeners.subscribe(() => void notifications.clearAll()),
+      // Not in `mediaCaches.ts`, because that module isn't loaded until a picture is shown.
+      pairingEndListeners.subscribe(() => mediaFileDownloader.deleteAllFiles()),
     ]
     return () => {
       for (const stop of stops) stop()
