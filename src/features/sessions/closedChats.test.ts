@@ -741,12 +741,21 @@ test.each([
   ['delete', 'has its first message', 'thread.turn.start', true, 0, ''],
   ['archive', 'is being created', 'thread.create', false, 0, 'begin'],
   ['archive', 'has its first message', 'thread.turn.start', true, 1, ''],
+  [
+    'delete',
+    'has its first message, and the clock was an hour ahead',
+    'thread.turn.start',
+    true,
+    0,
+    '',
+    3_600_000,
+  ],
 ] as const)(
   'the next start finishes to %s a new chat if the app was closed while the chat %s',
-  async (removal, _, request, isDelivered, messageCount, expectedDraft) => {
+  async (removal, _, request, isDelivered, messageCount, expectedDraft, clockError: number = 0) => {
     chat = randomUUID()
     phone.network.goOfflineAtRequest(request, isDelivered)
-    void say('begin', { start: { projectId: null, choice: {} } })
+    void say('begin', { start: { projectId: null, choice: {} }, createdAt: clock.now() + clockError })
     await clock.advance(300)
     const removing =
       removal === 'delete' ? workspace().deleteSession(rowOf(chat)) : workspace().archiveSession(chat)
@@ -756,6 +765,10 @@ test.each([
     await clock.advance(1000)
     expect(rowOf(chat)).toBeUndefined()
     phone.network.goOnline()
+    for (let step = 0; step < 50; step++) {
+      await clock.advance(100)
+      expect(rowOf(chat)).toBeUndefined()
+    }
     await clock.advance(60_000)
     const thread = await desktop.thread(chat)
     expect([await countOf('begin'), draft(), rowOf(chat)]).toEqual([messageCount, expectedDraft, undefined])

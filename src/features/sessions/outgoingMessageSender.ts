@@ -141,13 +141,22 @@ export function createOutgoingMessageSender(
       return false
     },
     async removeNewChat({ id, conversationId, start }) {
-      const { messages, turns } = await services.command('conversation.read', { conversationId })
-      if (messages.some(({ role, id: messageId }) => role === 'user' && messageId !== id))
-        throw new ChangedOnComputerError()
-      if (start?.removal === 'archive') return services.command('session.archive', { conversationId })
-      const firstMessage = turns.flatMap(({ items }) => items).find(item => item.id === id)
-      const seen = firstMessage?.type === 'user' ? { saidAt: firstMessage.at } : {}
-      return services.command('session.delete', { conversationId, seen })
+      if (!(await services.command('conversation.isThere', { conversationId }))) return false
+      const { messages } = await services.command('conversation.read', { conversationId })
+      const userMessages = messages.filter(({ role }) => role === 'user')
+      if (userMessages.some(message => message.id !== id)) throw new ChangedOnComputerError()
+      const [arrivedMessage] = userMessages
+      // A chat without this message was created only for it, so delete the chat in any case.
+      if (arrivedMessage && start?.removal === 'archive')
+        await services.command('session.archive', { conversationId })
+      else
+        await services.command('session.delete', {
+          conversationId,
+          seen: { saidAt: arrivedMessage?.at ?? 0 },
+        })
+      // The lists hide the chat only until the message is gone, so first update them.
+      await connection.value().refresh()
+      return arrivedMessage !== undefined
     },
     chats() {
       const { connected, catalogIsCurrent, catalog } = connection.value()

@@ -115,7 +115,10 @@ export class ProjectAndChatListStore {
 
   /** True if the user has archived or deleted the chat. The computer may still list it for a moment. */
   isChatRemoved(chatId: string): boolean {
-    return this.chatUpdates.applyTo(chatId, {}).removed === true
+    const isBeingRemoved = this.firstMessages.some(
+      ({ conversationId, start }) => conversationId === chatId && start?.removal,
+    )
+    return isBeingRemoved || this.chatUpdates.applyTo(chatId, {}).removed === true
   }
 
   /**
@@ -178,7 +181,7 @@ export class ProjectAndChatListStore {
     )
     this.firstMessages = this.findFirstMessagesOfNewChats()
     const starting = this.firstMessages.filter(
-      ({ conversationId: id, start }) => !start?.removal && !shownIds.has(id) && !this.rememberedIds.has(id),
+      ({ conversationId: id }) => !shownIds.has(id) && !this.rememberedIds.has(id),
     )
     return [...starting.map(createNewChatSummary), ...visibleCatalog.sessions, ...remembered].flatMap(
       row => this.applyOptimisticUpdates(row) ?? [],
@@ -186,8 +189,7 @@ export class ProjectAndChatListStore {
   }
 
   private applyOptimisticUpdates(row: SessionSummary): SessionSummary | null {
-    const updatedRow = this.chatUpdates.applyTo(row.id, row)
-    return updatedRow.removed ? null : updatedRow
+    return this.isChatRemoved(row.id) ? null : this.chatUpdates.applyTo(row.id, row)
   }
 
   /**
@@ -259,7 +261,7 @@ export class ProjectAndChatListStore {
     else {
       const archive = () =>
         this.hideChatDuringRemoval(id, this.sendChange('session.archive', { conversationId: id }))
-      await this.removeChat(firstMessage, 'archive', archive)
+      await this.services.outgoing.outbox.whileRemovingChat(firstMessage, 'archive', archive)
     }
   }
 
@@ -285,7 +287,7 @@ export class ProjectAndChatListStore {
       }
     }
     try {
-      await this.removeChat(firstMessage, 'delete', () =>
+      await outgoing.outbox.whileRemovingChat(firstMessage, 'delete', () =>
         outgoing.whileDeleting([id], () => this.hideChatDuringRemoval(id, deleteOnComputer())),
       )
     } catch (failure) {
@@ -295,15 +297,6 @@ export class ProjectAndChatListStore {
       }
       throw failure
     }
-  }
-
-  private removeChat(
-    firstMessage: OutgoingMessage | undefined,
-    removal: 'delete' | 'archive',
-    remove: () => Promise<void>,
-  ): Promise<void> {
-    const { outbox } = this.services.outgoing
-    return firstMessage ? outbox.whileRemovingNewChat(firstMessage.id, removal, remove) : remove()
   }
 
   private async hideChatDuringRemoval(id: string, removalRequest: Promise<void>): Promise<void> {

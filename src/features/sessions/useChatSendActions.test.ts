@@ -41,7 +41,7 @@ test.each([
       send: () => Promise.reject(refusal),
       hasArrived: () => false,
       isOnComputer: async () => false,
-      removeNewChat: async () => {},
+      removeNewChat: async () => false,
       chats: () => null,
       hasConversation: async () => true,
       lastListedSettings: () => undefined,

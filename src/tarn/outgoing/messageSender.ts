@@ -24,9 +24,10 @@ export interface OutgoingMessageSender {
    */
   isOnComputer(message: OutgoingMessage): Promise<boolean>
   /**
-   * Deletes or archives the new chat that the message has started. Rejects if somebody has written in the chat since.
+   * Deletes or archives the new chat that the message starts, if the computer has the chat. Resolves with whether the
+   * message had arrived. Rejects if the chat contains other messages from the user.
    */
-  removeNewChat(message: OutgoingMessage): Promise<unknown>
+  removeNewChat(message: OutgoingMessage): Promise<boolean>
   /**
    * The chats that the computer lists. Null until the list has arrived. The array is replaced whenever the list
    * changes.

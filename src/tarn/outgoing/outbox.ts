@@ -127,7 +127,7 @@ export class Outbox {
   private isReturning = false
   /** Ids of the messages that this window is sending, including those that were taken back since. */
   private readonly deliveringIds = new Set<string>()
-  /** Ids of the first messages whose chats are being deleted or archived by `whileRemovingNewChat`. */
+  /** Ids of the first messages whose chats are being deleted or archived by `whileRemovingChat`. */
   private readonly removalsInProgress = new Set<string>()
   private readonly otherWindows: UnresponsiveWindowTracker
   private readonly retryScheduler: RetryScheduler
@@ -144,8 +144,8 @@ export class Outbox {
   /**
    * Stores a message before it returns, and then sends it. Resolves once the message has arrived or waits for the
    * computer, and rejects if it was refused. A message that couldn't be sent is passed to `onNotSent`, together with
-   * later messages for the running turn. Without `onNotSent`, or if other messages of its chat are waiting behind it, it
-   * stays in the outbox.
+   * later messages for the running turn. Without `onNotSent`, or if other messages of its chat are waiting behind it,
+   * it stays in the outbox.
    */
   async submitMessage(
     {
@@ -238,22 +238,26 @@ export class Outbox {
   }
 
   /**
-   * Runs `remove`, which deletes or archives a new chat that the computer may still be creating. If the app is closed
-   * meanwhile, the next start doesn't send the chat's first message, but removes the chat.
+   * Runs `remove`, which deletes or archives a chat. If the computer may still be creating the chat, `firstMessage` is
+   * its unconfirmed first message. If the app is closed meanwhile, the next start doesn't send this message, but
+   * removes the chat.
    */
-  async whileRemovingNewChat(
-    messageId: string,
+  async whileRemovingChat(
+    firstMessage: OutgoingMessage | undefined,
     removal: 'delete' | 'archive',
     remove: () => Promise<void>,
   ): Promise<void> {
-    this.removalsInProgress.add(messageId)
+    if (!firstMessage) return remove()
+    const { id } = firstMessage
+    this.removalsInProgress.add(id)
     try {
+      // Call this first, because a change of the message could otherwise start another attempt to send it.
       const removed = remove()
-      this.messages.updateNewChat(messageId, { removal })
+      this.messages.updateNewChat(id, { removal })
       await removed
     } finally {
-      this.messages.updateNewChat(messageId, { removal: undefined })
-      this.removalsInProgress.delete(messageId)
+      this.messages.updateNewChat(id, { removal: undefined })
+      this.removalsInProgress.delete(id)
     }
   }
 
@@ -332,26 +336,26 @@ export class Outbox {
     }
   }
 
-  /** Deletes or archives a new chat, because the app was closed before `whileRemovingNewChat` had finished. */
-  private async finishRemoval(message: OutgoingMessage, messageSender: OutgoingMessageSender): Promise<void> {
-    const { id, conversationId, owner, start } = message
+  /** Deletes or archives a new chat, because the app was closed before `whileRemovingChat` had finished. */
+  private async finishRemoval(
+    firstMessage: OutgoingMessage,
+    messageSender: OutgoingMessageSender,
+  ): Promise<void> {
+    const { id, conversationId } = firstMessage
     if (this.deliveringIds.has(id) || this.retryScheduler.isRetryScheduled(id)) return
     this.deliveringIds.add(id)
-    const falseIfRefused = (failure: unknown) => {
-      if (deliveryStatus(failure) !== 'refused') throw failure
-      return false
-    }
     try {
-      const hasArrived = await messageSender.isOnComputer(message).catch(falseIfRefused)
-      // If the computer refuses to remove the chat, for example because the user has continued it there, the chat stays.
-      const isRemoved =
-        !hasArrived || (await messageSender.removeNewChat(message).then(() => true, falseIfRefused))
-      if (owner !== currentPairingScope() || !this.messages.findIfUnchanged(message)) return
-      if (start?.removal === 'delete' && isRemoved) this.deleteUnsentContent(conversationId)
-      else if (hasArrived) this.removeDeliveredMessage(message)
+      const hadArrived = await messageSender.removeNewChat(firstMessage)
+      const message = this.messages.find(id)
+      // Another window may have finished the removal, or failed to remove the chat and told the user.
+      if (!message?.start?.removal) return
+      if (message.start.removal === 'delete') this.deleteUnsentContent(conversationId)
+      else if (hadArrived) this.removeDeliveredMessage(message)
       else this.returnMessageToDraft(message)
-    } catch {
-      this.retryScheduler.scheduleRetry(id, () => this.sendWaitingMessages())
+    } catch (failure) {
+      // If the computer refuses, for example because the user has continued the chat there, the chat stays.
+      if (deliveryStatus(failure) === 'refused') this.messages.updateNewChat(id, { removal: undefined })
+      else this.retryScheduler.scheduleRetry(id, () => this.sendWaitingMessages())
     } finally {
       this.deliveringIds.delete(id)
       this.sendWaitingMessages()

@@ -653,7 +653,8 @@ test.each([
     const start = { projectId: null, choice: {} }
     void one.outgoing.outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'begin', start })
     await settle()
-    void one.outgoing.outbox.whileRemovingNewChat('first', removal, () => new Promise(() => {}))
+    const { outbox } = one.outgoing
+    void outbox.whileRemovingChat(outbox.messages.find('first'), removal, () => new Promise(() => {}))
     await settle()
     browser.close(one.window)
     await other.clock.advance(60_000)
