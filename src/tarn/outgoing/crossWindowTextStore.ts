@@ -70,7 +70,15 @@ export class CrossWindowTextStore implements UnsentTextStore {
       this.setText(key, text)
     }
     try {
-      const pendingChanges = [...changes].map(([key, own]) => ({ key, before: previousTextOf(key), own }))
+      // Determine `before` only when it is read, because an earlier write of the same key may still fail. Its text would
+      // then seem to have been deleted by another window.
+      const pendingChanges = [...changes].map(([key, own]) => ({
+        key,
+        get before() {
+          return previousTextOf(key)
+        },
+        own,
+      }))
       const changedByMerge = await this.mergeIntoStorage({
         changes: pendingChanges,
         claims: [...movedTexts],

@@ -545,6 +545,29 @@ test('if the storage is full, the user can be told, and unsaved texts are stored
   expect([...browser.texts.values()].join()).toContain('hello')
 })
 
+test.each([
+  [1, ''],
+  [2, ''],
+  [1, 'earlier'],
+  [2, 'earlier'],
+])(
+  'a message is sent once if saving its draft fails %i times meanwhile (draft before: "%s")',
+  async (failures, earlierDraft) => {
+    const { drafts, store } = one.outgoing
+    if (earlierDraft) drafts.writeDraft(key, earlierDraft)
+    drafts.flushDrafts()
+    await settle()
+    browser.delay = () => new Promise<void>(resolve => one.clock.after(20, resolve))
+    browser.failingWrites = failures
+    drafts.writeDraft(key, 'hello')
+    drafts.flushDrafts()
+    await one.clock.advance(10)
+    void pressSend(one)
+    await one.clock.advance(2000)
+    expect([one.sent, waitingIn(one), draftIn(one), store.isFull()]).toEqual([['hello'], [], '', false])
+  },
+)
+
 test('settings that another window chooses while the first message of a new chat arrives are still sent', async () => {
   let arrive = () => {}
   one.onSend = () => new Promise<void>(resolve => (arrive = resolve))

@@ -153,6 +153,8 @@ export class SimulatedBrowser {
   readonly savedFiles = new Map<string, string>()
   /** Whether the storage is full. Writes then fail. */
   isFull = false
+  /** The number of next writes that fail. */
+  failingWrites = 0
   /** Writes are complete only when this promise resolves. */
   diskWrite: Promise<unknown> = Promise.resolve()
   /** Called before anything reaches the disk or another window, to delay it. */
@@ -187,7 +189,7 @@ export class SimulatedBrowser {
       write: async (changes, mergeWithStored) => {
         notifyOthers()
         await enqueue(() => {
-          if (this.isFull) throw new Error('QuotaExceededError')
+          if (this.isFull || this.failingWrites-- > 0) throw new Error('QuotaExceededError')
           const theirs = new Map([...changes.keys()].map(key => [key, texts.get(key) ?? null]))
           for (const [key, text] of mergeWithStored(theirs))
             text === null ? texts.delete(key) : texts.set(key, text)
