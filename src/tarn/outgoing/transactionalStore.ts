@@ -130,8 +130,10 @@ export class TransactionalStore implements KeyValueStore {
     this.recordWriteResult(all, isSaved)
   }
 
-  private async retryWrite(changes: TextChangesByKey, movedTexts: MovedTextBySourceKey): Promise<void> {
+  private async retryWrite(failed: TextChangesByKey, movedTexts: MovedTextBySourceKey): Promise<void> {
     this.freeSpace()
+    // Later writes may have changed the texts in the meantime. Don't replace them with the earlier ones.
+    const changes = new Map([...failed.keys()].map(key => [key, this.store.get(key)]))
     const isSaved = await this.store.write?.(changes, movedTexts).then(
       () => true,
       () => false,

@@ -565,6 +565,7 @@ test.each([
     void pressSend(one)
     await one.clock.advance(2000)
     expect([one.sent, waitingIn(one), draftIn(one), store.isFull()]).toEqual([['hello'], [], '', false])
+    expect([...browser.texts]).toEqual([])
   },
 )
 

@@ -151,7 +151,7 @@ export const createMapStore = (texts: Map<string, string>): KeyValueStore => ({
 export class SimulatedBrowser {
   readonly texts = new Map<string, string>()
   readonly savedFiles = new Map<string, string>()
-  /** Whether the storage is full. Writes then fail. */
+  /** Whether the storage is full. Writes then fail, unless they only delete texts. */
   isFull = false
   /** The number of next writes that fail. */
   failingWrites = 0
@@ -189,10 +189,11 @@ export class SimulatedBrowser {
       write: async (changes, mergeWithStored) => {
         notifyOthers()
         await enqueue(() => {
-          if (this.isFull || this.failingWrites-- > 0) throw new Error('QuotaExceededError')
           const theirs = new Map([...changes.keys()].map(key => [key, texts.get(key) ?? null]))
-          for (const [key, text] of mergeWithStored(theirs))
-            text === null ? texts.delete(key) : texts.set(key, text)
+          const merged = mergeWithStored(theirs)
+          const needsSpace = [...merged.values()].some(text => text !== null)
+          if ((this.isFull && needsSpace) || this.failingWrites-- > 0) throw new Error('QuotaExceededError')
+          for (const [key, text] of merged) text === null ? texts.delete(key) : texts.set(key, text)
         })
         await this.diskWrite
         notifyOthers()
