@@ -112,6 +112,8 @@ export class TransactionalStore implements KeyValueStore {
   }
 
   private write(changes: TextChangesByKey, movedTexts: MovedTextBySourceKey): void {
+    // Later writes must not restore the earlier text.
+    for (const [key, text] of changes) if (this.unsaved.has(key)) this.unsaved.set(key, text)
     // Don't add texts to this write that couldn't be stored earlier. If the write conflicts with a change by another
     // window, all of its texts are dropped.
     const all = movedTexts.size > 0 ? changes : new Map([...this.unsaved, ...changes])

@@ -1,6 +1,7 @@
 // A random test with two windows of one browser, in which the user writes and sends messages. Each window learns late
 // what the other one did. Meanwhile, windows crash, chats are deleted, messages are taken back or replaced, and the
-// computer is offline, refuses messages or doesn't respond. In the end, everything that was typed must exist exactly
+// computer is offline, refuses messages or doesn't respond. In a second test, a single window doesn't crash, but the
+// storage is sometimes full. In the end, everything that was typed must exist exactly
 // once, and new chats must start with the settings that were chosen last. The error message lists the seeds that
 // failed. To run one of them again: SEED=… vitest run windowStorm. DISK_MS=200 simulates slower disks.
 import { seededRandom } from '@tarn/demo-desktop'
@@ -17,7 +18,7 @@ const ROUNDS = 40
 /** Text that was typed so shortly before its window crashed may be lost. */
 const AT_RISK_MS = DRAFT_SAVE_MS + 100
 
-async function simulate(seed: number): Promise<string[]> {
+async function simulate(seed: number, isSometimesFull: boolean): Promise<string[]> {
   const random = seededRandom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
   const oneOf = <Each>(list: readonly Each[]) => list[below(list.length)] as Each
@@ -90,7 +91,7 @@ async function simulate(seed: number): Promise<string[]> {
     const carry = (message: OutgoingMessage) => handleMessage(message, phone)
     return Object.assign(phone, { onSend: carry, onUpload: upload, deletedIds: deleted, hasReached })
   }
-  const windows = [openWindow(), openWindow()]
+  const windows = isSometimesFull ? [openWindow()] : [openWindow(), openWindow()]
   const updateWindows = () => {
     for (const window of windows) {
       window.chats = computerState === 'away' ? null : chats.map(id => ({ id }))
@@ -104,7 +105,7 @@ async function simulate(seed: number): Promise<string[]> {
   let last = 0
   /** Users need time to switch from one window to the other, and a busy disk needs time, too. */
   const switchWindow = async () => {
-    const window = below(2)
+    const window = below(windows.length)
     if (window !== last) await clock.advance(1000)
     last = window
     return window
@@ -159,7 +160,12 @@ async function simulate(seed: number): Promise<string[]> {
     setComputerState('refuses'),
     setComputerState('well'),
     setComputerState('well'),
+    function storageFillsUpOrHasSpaceAgain() {
+      if (isSometimesFull) browser.isFull = !browser.isFull
+    },
     function windowDies() {
+      // Texts for which there was no room would be lost.
+      if (isSometimesFull) return
       const window = below(2)
       for (const { word, at, window: where } of typed)
         if (where === window && clock.now() - at < AT_RISK_MS) atRisk.add(word)
@@ -210,11 +216,19 @@ async function simulate(seed: number): Promise<string[]> {
     else await oneOf(steps)()
     await clock.advance(below(random() < 0.1 ? 15_000 : 500))
   }
+  browser.isFull = false
+  // The next write also stores the texts for which there was no room.
+  if (isSometimesFull) windows[0]!.outgoing.store.set('next', 'write')
   for (let patience = 0; patience < 40; patience++) {
     setComputerState('well')()
     await clock.advance(10_000)
   }
 
+  // Another window reads what is on the disk.
+  if (isSometimesFull) {
+    windows.push(openWindow())
+    await clock.advance(1000)
+  }
   const draftsIn = ({ outgoing: { drafts } }: OutgoingPhone) =>
     drafts
       .chatAndFieldIdsWithDrafts(FINGERPRINT)
@@ -242,11 +256,18 @@ async function simulate(seed: number): Promise<string[]> {
   return faults
 }
 
-test(`text that is typed in two windows exists exactly once (seed ${seed})`, async () => {
-  const failed = []
-  for (let run = 0; run < STORMS; run++) {
-    const faults = await simulate(seed + run)
-    if (faults.length > 0) failed.push({ seed: seed + run, faults })
-  }
-  expect(failed).toEqual([])
-}, 600_000)
+test.each([
+  ['is typed in two windows', false],
+  ['is typed while the storage is sometimes full', true],
+])(
+  `text that %s exists exactly once (seed ${seed})`,
+  async (_, isSometimesFull) => {
+    const failed = []
+    for (let run = 0; run < STORMS; run++) {
+      const faults = await simulate(seed + run, isSometimesFull)
+      if (faults.length > 0) failed.push({ seed: seed + run, faults })
+    }
+    expect(failed).toEqual([])
+  },
+  600_000,
+)
