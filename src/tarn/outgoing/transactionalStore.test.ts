@@ -29,3 +29,23 @@ test('all changes of a transaction survive or none, whenever the app is killed',
     expect([['draft'], ['outbox']], `after ${writes} writes`).toContainEqual(storedKeys)
   }
 })
+
+test('a deletion that failed because the storage was full is repeated after the next successful write', () => {
+  const texts = new Map([['draft', 'hello']])
+  const store = new TransactionalStore({
+    ...crashingStore(texts, 100),
+    set: () => {
+      throw new Error('The storage is full.')
+    },
+  })
+  store.transaction(() => {
+    store.remove('draft')
+    store.set('outbox', 'hello')
+  })
+  expect([store.isFull(), [...texts.keys()]]).toEqual([true, ['draft']])
+  store.transaction(() => {
+    store.abortIfChangedByOtherWindow('outbox')
+    store.remove('outbox')
+  })
+  expect([store.isFull(), [...texts.keys()]]).toEqual([false, []])
+})

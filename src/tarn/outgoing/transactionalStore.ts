@@ -153,6 +153,8 @@ export class TransactionalStore implements KeyValueStore {
       else if (this.unsaved.get(key) === text || this.unsaved.get(key) !== latest) this.unsaved.delete(key)
     }
     if (wasFull !== this.isFull()) this.listeners.notify()
+    // This write has succeeded, so there may be room for the texts that it didn't include.
+    if (isSaved && this.isFull()) this.write(new Map(), new Map())
   }
 }
 

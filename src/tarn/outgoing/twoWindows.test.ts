@@ -545,6 +545,15 @@ test('if the storage is full, the user can be told, and unsaved texts are stored
   expect([...browser.texts.values()].join()).toContain('hello')
 })
 
+test('a message that was sent while the storage was full is not in the draft after a restart', async () => {
+  one.outgoing.drafts.restoreToDraft(key, { text: 'hello', attachments: [] })
+  await settle()
+  browser.isFull = true
+  void pressSend(one)
+  await settle()
+  expect([one.sent, [...browser.texts], one.outgoing.store.isFull()]).toEqual([['hello'], [], false])
+})
+
 test.each([
   [1, ''],
   [2, ''],
