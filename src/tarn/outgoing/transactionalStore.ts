@@ -24,6 +24,7 @@ export class TransactionalStore implements KeyValueStore {
   /** The number of writes that have ended, including failed ones. Shows whether the disk still makes progress. */
   writeCount = 0
   private readonly listeners = new ListenerSet()
+  private readonly changeListeners = new Set<(before: TextChangesByKey) => void>()
 
   /** `freeSpace` deletes cached data when the storage is full. */
   constructor(store: UnsentTextStore, freeSpace: () => void = () => {}) {
@@ -91,7 +92,12 @@ export class TransactionalStore implements KeyValueStore {
 
   /** Called when another window of the browser has changed texts. The map has their keys and previous values. */
   onOtherWindowChange(listener: (before: TextChangesByKey) => void): Stop {
-    return this.store.onOtherWindowChange?.(listener) ?? (() => {})
+    this.changeListeners.add(listener)
+    const stop = this.store.onOtherWindowChange?.(listener)
+    return () => {
+      this.changeListeners.delete(listener)
+      stop?.()
+    }
   }
 
   /** `mergeConflict` merges texts that two windows write at the same time. Without it, the later write wins. */
@@ -146,12 +152,16 @@ export class TransactionalStore implements KeyValueStore {
   private recordWriteResult(changes: TextChangesByKey, isSaved: boolean): void {
     this.writeCount++
     const wasFull = this.isFull()
+    const previouslyUnsaved = new Map(this.unsaved)
     for (const [key, text] of changes) {
       // A later write may have changed the text in the meantime.
       const latest = this.store.write ? this.store.get(key) : text
       if (!isSaved && latest === text) this.unsaved.set(key, text)
       else if (this.unsaved.get(key) === text || this.unsaved.get(key) !== latest) this.unsaved.delete(key)
     }
+    // While a text was in `unsaved`, `get` returned it instead of what another window had written.
+    const before = new Map([...previouslyUnsaved].filter(([key, text]) => this.get(key) !== text))
+    if (before.size > 0) for (const listener of [...this.changeListeners]) listener(before)
     if (wasFull !== this.isFull()) this.listeners.notify()
     // This write has succeeded, so there may be room for the texts that it didn't include.
     if (isSaved && this.isFull()) this.write(new Map(), new Map())

@@ -545,6 +545,22 @@ test('if the storage is full, the user can be told, and unsaved texts are stored
   expect([...browser.texts.values()].join()).toContain('hello')
 })
 
+test('a draft of another window appears even if this window could not save its own draft before', async () => {
+  const write = async ({ outgoing: { drafts } }: OutgoingPhone, text: string) => {
+    drafts.writeDraft(key, text)
+    drafts.flushDrafts()
+    await settle()
+  }
+  browser.failingWrites = Number.POSITIVE_INFINITY
+  await write(other, 'never mind')
+  await write(other, '')
+  browser.failingWrites = 0
+  await write(one, 'hello')
+  other.outgoing.store.set('next', 'write')
+  await settle()
+  expect([other.outgoing.store.isFull(), draftIn(one), draftIn(other)]).toEqual([false, 'hello', 'hello'])
+})
+
 test('a message that was sent while the storage was full is not in the draft after a restart', async () => {
   one.outgoing.drafts.restoreToDraft(key, { text: 'hello', attachments: [] })
   await settle()
