@@ -182,7 +182,8 @@ function useMessageFieldName(
   isBusy: boolean,
 ): string {
   const branchField = `commit:${draftScope}:${status?.branch ?? ''}`
-  // Not `commit:${draftScope}`. On phones, that would have the same key as the message while no branch is checked out.
+  // Stored, so that an unfinished message also moves if the app closes and an agent then checks out another branch.
+  // The name isn't `commit:${draftScope}`: on phones, that is the key of the message while no branch is checked out.
   const [storedField, fieldStore] = useDraftWhileOpen(`commit field:${draftScope}`, text, isOpen)
   const currentField = isOpen && status ? (storedField ?? branchField) : branchField
   const [pendingCommitJson] = useSentDraftPurpose(currentField)
