@@ -9,6 +9,8 @@ const FLOATING_STYLE = {
   position: 'absolute',
   left: 0,
   right: 0,
+  // Above HTML pages, which lie above the header.
+  zIndex: 2,
   alignItems: 'center',
   pointerEvents: 'box-none',
 } as const

@@ -43,9 +43,9 @@ test.each([null, 'No such file'])(
   async refusal => {
     query.refusal = refusal
     await renderRows(<DocumentScreen documentId="letter" />)
-    const paddings = []
-    for (let element = document.querySelector('p')?.parentElement; element; element = element.parentElement)
-      paddings.push(Number.parseFloat(getComputedStyle(element).paddingTop) || 0)
+    const paddings = [...document.querySelectorAll('*')].map(
+      element => Number.parseFloat(getComputedStyle(element).paddingTop) || 0,
+    )
     expect(paddings.filter(padding => padding >= HEADER_HEIGHT)).toHaveLength(1)
   },
 )

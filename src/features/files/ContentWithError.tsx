@@ -17,9 +17,14 @@ export function ContentWithError({ query, children }: ContentWithErrorProps) {
   const error = data !== null && !isOutdated ? refusal : null
   const headerHeight = use(HeaderHeightContext) ?? 0
   return (
-    <View style={{ flex: 1, paddingTop: error ? headerHeight : 0 }}>
-      {error && <SettingsNote tone="error">{error}</SettingsNote>}
+    // No view around the content: in browsers, the header's fade would then lie over HTML pages.
+    <>
+      {error && (
+        <View style={{ paddingTop: headerHeight }}>
+          <SettingsNote tone="error">{error}</SettingsNote>
+        </View>
+      )}
       <HeaderHeightContext value={error ? 0 : headerHeight}>{children}</HeaderHeightContext>
-    </View>
+    </>
   )
 }
