@@ -17,6 +17,7 @@ import { pageBefore, windowStart } from './paging'
 import { needsTimeStamp } from './timeStamp'
 import { elsewhereCards, pluginSuggestionItems, secretRequests } from './turnCards'
 import { getInlineVisualMeta } from './turnMetadata'
+import { waitedMs } from './turnTiming'
 
 beforeEach(clearConversationCache)
 
@@ -238,6 +239,25 @@ test('a running turn waits for a secret until the user enters it, even after ano
   const header = headerOf(...happened, resolved)
   expect(header).not.toHaveProperty('waitingFor')
   expect(header).toMatchObject({ workedMs: 1000, lastEventAt: CHAT_START + 600_000 })
+})
+
+test.each([
+  [
+    'a secret that was entered at once',
+    [activity(50, 'secret.requested', { requestId: 's', outcome: 'saved' })],
+    55,
+    60,
+  ],
+  [
+    'a secret that was entered after the turn',
+    [activity(50, 'secret.requested', { requestId: 's' })],
+    650,
+    50,
+  ],
+])('the working time leaves out only the wait for %s', (_, request, resolvedAt, workedSeconds) => {
+  const activities = [...request, activity(resolvedAt, 'secret.resolved', { requestId: 's' })]
+  const end = CHAT_START + 60_000
+  expect(end - CHAT_START - waitedMs(activities, CHAT_START, end)).toBe(workedSeconds * 1000)
 })
 
 test.each(['approval', 'user-input'])(

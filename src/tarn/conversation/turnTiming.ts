@@ -50,7 +50,8 @@ interface UserWait {
 export function waitedMs(activities: readonly ThreadActivity[], since: number, until: number): number {
   let waited = 0
   let countedUntil = since
-  for (const { from, to = until } of findUserWaits(activities)) {
+  for (const { from, to: answeredAt = until } of findUserWaits(activities)) {
+    const to = Math.min(answeredAt, until)
     waited += Math.max(0, to - Math.max(from, countedUntil))
     countedUntil = Math.max(countedUntil, to)
   }
@@ -66,13 +67,14 @@ const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): 
     if (!status) continue
     const payload = recordOrEmpty(value)
     const requestId = asText(payload.requestId)
-    // A request for a secret that has an outcome is no longer open.
-    if (!requestId || (kind === 'secret.requested' && asText(payload.outcome))) continue
+    if (!requestId) continue
     const wait = open.get(requestId)
+    // A request for a secret that has an outcome is no longer open.
+    const isOpen = kind !== 'secret.requested' || !asText(payload.outcome)
     if (status === 'resolved' && wait) {
       wait.to = parseIsoTime(createdAt)
       open.delete(requestId)
-    } else if (status === 'requested' && !wait) {
+    } else if (status === 'requested' && !wait && isOpen) {
       const newWait = { from: parseIsoTime(createdAt) }
       open.set(requestId, newWait)
       waits.push(newWait)
