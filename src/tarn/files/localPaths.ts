@@ -125,7 +125,7 @@ export function stripPathPosition(pathWithPosition: string): PathAndLine {
  * mark before the file extension belongs to the name, as in "What next?.md".
  */
 export function withoutUrlQuery(text: string): string {
-  const [path = ''] = text.split(/\?[\w&-]+=/, 1)
+  const [path = ''] = text.split(/\?(?:[\w&-]+=|v?[\d.]+$)/, 1)
   const query = path.indexOf('?', path.lastIndexOf('.'))
   return query < 0 ? path : path.slice(0, query)
 }

@@ -34,6 +34,7 @@ test.each<[string, MarkdownLinkTarget]>([
   ['src/a.py?plain=1#L3', file('src/a.py')],
   ['src/a.py:3?raw', file('src/a.py', 3)],
   ['LICENSE?raw', file('LICENSE')],
+  ['chart.png?v1.2', file('chart.png')],
   ['/export?file=a.csv', file('/export')],
   ['?page', ignore],
   ['/notes/What%20next%3F.md', file('/notes/What next?.md')],
