@@ -161,8 +161,8 @@ export function createOutgoingMessageSender(
     chats() {
       const { connected, catalogIsCurrent, catalog } = connection.value()
       if (!connected || !catalogIsCurrent) return null
-      const { sessions, tarnbots, hubChats } = catalog
-      const lists = [sessions, tarnbots, hubChats]
+      const { sessions, tarnbots, hubChats, open } = catalog
+      const lists = [sessions, tarnbots, hubChats, open]
       if (!listedChats?.lists.every((list, index) => list === lists[index])) {
         updateListedChats()
         const tarnbotChats = tarnbots.map(({ id }) => ({ id: tarnbotConversationId(id) }))
