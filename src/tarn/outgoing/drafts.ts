@@ -338,7 +338,8 @@ export class ChatAndFieldDraftStore {
   /**
    * Call this after each change of a draft's content. If returned text was removed, the settings for new chats also apply
    * to the next text, but it gets no more permissions than the default, because the user may have allowed more only for
-   * the returned text. The user's own text doesn't change the access that was prepared for the next chat.
+   * the returned text. Text that the user has written since the app started doesn't change the access that was prepared
+   * for the next chat.
    */
   private limitAccessIfEmptied(key: string, hadContent: boolean): void {
     const hasContent = this.hasDraftContent(key)
