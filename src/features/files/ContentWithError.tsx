@@ -20,7 +20,7 @@ export function ContentWithError({ query, children }: ContentWithErrorProps) {
     // No view around the content: in browsers, the header's fade would then lie over HTML pages.
     <>
       {error && (
-        <View style={{ paddingTop: headerHeight }}>
+        <View style={{ paddingTop: headerHeight, zIndex: 1 }}>
           <SettingsNote tone="error">{error}</SettingsNote>
         </View>
       )}
