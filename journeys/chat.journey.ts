@@ -348,6 +348,7 @@ everywhere("a new chat doesn't start in the copy of another project", async ({ p
   await phone.say('Light it')
   await desktop.untilReceived('Light it')
   await phone.tap('Back')
+  await phone.sees('What should we build in Lighthouse?')
   await navigateTo(phone, `/?projectId=project-logbook&copy=${copy}`)
   await phone.sees('What should we build in Logbook?')
   await phone.say('Write it down')
