@@ -42,4 +42,6 @@ test('a notification contains the reply of the Tarnbot, but never the user’s o
   expect(tarnbotNotificationText({ tarnbot, kind: 'replied' })).toBe('The lamp is lit')
   const stopped = { ...tarnbot, isLastMessageOwn: true }
   expect(tarnbotNotificationText({ tarnbot: stopped, kind: 'replied' })).toBe('No reply')
+  const repliedWithPicture = { ...stopped, finished: true }
+  expect(tarnbotNotificationText({ tarnbot: repliedWithPicture, kind: 'replied' })).toBe('Finished')
 })

@@ -9,7 +9,7 @@ import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RosterSection } from '@/tarn/tarnbots/tarnbotListSections'
-import type { TarnbotAlertRow } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
+import { hasReplied, type TarnbotAlertRow } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
 import { firstChars } from '@/tarn/tools/payloadValues'
 import { ask, failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 
@@ -39,9 +39,10 @@ const MAX_NOTIFICATION_CHARS = 240
 
 export function tarnbotNotificationText({ tarnbot, kind }: TarnbotAlertRow): string {
   if (kind === 'needs-you') return t('Needs you')
-  // If the Tarnbot has stopped without a reply, the last message is the user's own.
-  if (tarnbot.isLastMessageOwn) return t('No reply')
-  return plainText(firstChars(tarnbot.lastMessage, MAX_NOTIFICATION_CHARS)).trim() || t('Finished')
+  if (!hasReplied(tarnbot)) return t('No reply')
+  // If the reply has no text, the last message is the user's own.
+  const reply = tarnbot.isLastMessageOwn ? '' : tarnbot.lastMessage
+  return plainText(firstChars(reply, MAX_NOTIFICATION_CHARS)).trim() || t('Finished')
 }
 
 /** Second line of a room's row in lists. */

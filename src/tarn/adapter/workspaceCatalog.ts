@@ -141,6 +141,8 @@ export interface Tarnbot extends WithLastMessageTime {
    * stored.
    */
   isLastMessageOwn?: boolean
+  /** True if the last turn was completed, and neither failed nor was interrupted. */
+  finished?: boolean
   lastActiveAt: number
   /**
    * Identifies the state of the chat from which `status`, `lastMessage` and `lastActiveAt` were read. Absent until the

@@ -59,6 +59,7 @@ const tarnbot = record<Tarnbot>({
   lastActiveAt: or(number, 0),
   saidAt: optional(number),
   isLastMessageOwn: optional(flag),
+  finished: optional(flag),
   asOf: optional(text),
   harness: optional(text),
   model: optional(text),

@@ -1,6 +1,7 @@
 // The computer's summaries of its Tarnbots and hubs, and the list rows that the phone builds from them.
 
 import { userRequestOf } from '../adapter/activityStatus'
+import { hasFinished } from '../adapter/listedProjectsAndChats'
 import type { Tarnbot } from '../adapter/workspaceCatalog'
 import { harnessOf } from '../agentProviders'
 import { lastUserMessageAt } from '../conversation/threadBusyState'
@@ -106,6 +107,7 @@ export function tarnbotFromSummary(
     ...(isAgentPaused(summary) && { paused: true }),
     lastMessage: lastMessage.text,
     ...(lastMessage.isOwn && { isLastMessageOwn: true }),
+    ...(thread && hasFinished(thread) && { finished: true }),
     lastActiveAt: thread ? lastActivityAt(thread) : 0,
     ...(thread && {
       saidAt: lastUserMessageAt(thread),

@@ -10,7 +10,7 @@ import { ScriptedComputer } from '../testing/scriptedComputer'
 import { valueOr } from '../unavailableResponseParts'
 import { SUMMARY_CACHE_MS } from './agentSummaryCache'
 import { MAX_PREVIEW_WAIT_MS, SLOW_PREVIEW_THRESHOLD_MS, TIMEOUT_PAUSE_MS } from './lastMessagePreviews'
-import { tarnbotAlerts } from './tarnbotStatusDotsAndAlerts'
+import { hasReplied, tarnbotAlerts } from './tarnbotStatusDotsAndAlerts'
 
 const LIST_SUMMARIES = 'projectAgent.listSummaries'
 const READ_THREAD = 'orchestration.getThreadDetailSnapshot'
@@ -230,6 +230,24 @@ test.each(['Good morning', ''])(
     await settle()
     await readRows()
     expect(shownTarnbots).toMatchObject([{ lastMessage: reply, isLastMessageOwn: true }])
+  },
+)
+
+test.each([
+  ['completed', true],
+  ['interrupted', false],
+])(
+  'after a %s turn without a text, the stored row says that the Tarnbot has replied: %s',
+  async (state, isReply) => {
+    const messages = [{ role: 'user', text: 'Draw the harbour' }]
+    computer.link.respond(READ_THREAD, () => ({ thread: { messages } }))
+    const thread = chat('ada', 1)
+    setThreads({ ...thread, latestTurn: { ...thread.latestTurn!, state } })
+    await readRows()
+    await settle()
+    await readRows()
+    const storedCatalog = workspaceCatalogShape({ projects: [], sessions: [], tarnbots: shownTarnbots })
+    expect((storedCatalog as Catalog).tarnbots.map(hasReplied)).toEqual([isReply])
   },
 )
 

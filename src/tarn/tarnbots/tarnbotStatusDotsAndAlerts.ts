@@ -22,6 +22,10 @@ export function resolveTarnbotDotStatus({ status, error, unread, completedUnread
   return unread || status === 'unread' ? 'unread' : 'none'
 }
 
+/** False if the Tarnbot has failed or was stopped before it could reply. A reply may consist of pictures only. */
+export const hasReplied = ({ isLastMessageOwn, finished }: Tarnbot): boolean =>
+  !isLastMessageOwn || !!finished
+
 export interface TarnbotAlertRow {
   tarnbot: Tarnbot
   kind: 'needs-you' | 'replied'

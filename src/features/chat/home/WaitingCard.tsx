@@ -7,6 +7,7 @@ import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { chatHref, openConversation } from '@/features/shell/chatNavigation'
 import { useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
+import { hasReplied } from '@/tarn/tarnbots/tarnbotStatusDotsAndAlerts'
 import { waitingForUserText } from '@/tarn/words/waitingForUserText'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -102,7 +103,7 @@ function cardContentOf(
   }
   const { row } = card
   // A Tarnbot is also unread if it has failed or was stopped before it could reply.
-  const hasReply = row.kind !== 'tarnbot' || !row.tarnbot.isLastMessageOwn
+  const hasReply = row.kind !== 'tarnbot' || hasReplied(row.tarnbot)
   const statusText = card.kind === 'waiting' ? t('Needs you') : hasReply ? t('Replied') : t('No reply')
   switch (row.kind) {
     case 'chat': {
