@@ -79,7 +79,11 @@ test.each([
   ['order 14290 is gone', WRONG],
   ['stream disconnected before completion', 'The connection to the model service dropped.'],
   ['MCP server disconnected', WRONG],
-  ['Your Claude login has expired. Please sign in again.', WRONG],
+  ['Your Claude login has expired. Please sign in again.', "The agent isn't signed in."],
+  ['Not logged in · Please run /login', "The agent isn't signed in."],
+  ['API Error: 401 · Please run /login', "The agent isn't signed in."],
+  ['git push: Authentication failed', WRONG],
+  ['This phone is no longer paired with Tarn. Sign in again with a new code.', 'This phone was removed'],
   ['Claude Code process terminated', 'The agent stopped unexpectedly.'],
 ])('the turn error "%s" is shown as "%s…"', (raw, sentence) => {
   const { message, technical, recovery } = sessionErrorContent(raw)

@@ -56,3 +56,15 @@ const PROCESS_EXIT_PATTERN =
 export function isTransientProcessShutdownError(errorText: string): boolean {
   return PROCESS_EXIT_PATTERN.test(errorText)
 }
+
+/** Matches messages of agents that aren't signed in on the computer, or whose login has expired. */
+export const AGENT_SIGN_IN_PATTERN =
+  /^(?:(?:not logged in\s*[·–:-]\s*)?please run\s+\/login\b|(?:invalid api key|authentication failed|failed to authenticate|oauth token)\b)|\brun\s+`?claude auth login\b/i
+
+/**
+ * Whether a turn has failed because its agent isn't signed in. Only use this for errors, because agents also write about
+ * logins in their replies.
+ */
+export const isAgentSignInError = (errorText: string): boolean =>
+  AGENT_SIGN_IN_PATTERN.test(errorText) ||
+  includesAnyPhrase(errorText, ['please run /login', 'sign in again'])

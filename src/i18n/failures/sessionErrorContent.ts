@@ -10,6 +10,7 @@ import {
 } from './commonFailureTexts'
 import {
   includesAnyPhrase,
+  isAgentSignInError,
   isTransientProcessShutdownError,
   PAIRING_REMOVED_PHRASES,
   SERVICE_BUSY_PHRASES,
@@ -56,8 +57,9 @@ const RULES: readonly (readonly [accepts: (raw: string) => boolean, sentence: (r
       ),
     serviceDisconnectedText,
   ],
-  [isTransientProcessShutdownError, agentStoppedText],
   [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
+  [isAgentSignInError, () => t("The agent isn't signed in. Sign in to it on your computer, then try again.")],
+  [isTransientProcessShutdownError, agentStoppedText],
   [raw => raw !== '' && isKnownText(raw), tMaybe],
 ]
 

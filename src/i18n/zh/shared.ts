@@ -126,6 +126,8 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'Tarn is waiting for your answer first.': '请先回答 Tarn 的问题。',
   'The service is busy right now.': '模型服务暂时过载，请稍后重试。',
   'The agent stopped unexpectedly. Try again.': '智能体意外中断，请重试。',
+  "The agent isn't signed in. Sign in to it on your computer, then try again.":
+    '智能体未登录。请在电脑上登录后重试。',
   'The connection to the model service dropped. Try again.': '与模型服务的连接已中断，请重试。',
   'Your computer couldn’t do that right now. Try again in a moment.':
     '你的电脑暂时无法完成此操作，请稍后再试。',

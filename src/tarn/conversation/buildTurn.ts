@@ -1,5 +1,6 @@
 // Builds a turn as the transcript shows it, from its messages and activities.
 
+import { AGENT_SIGN_IN_PATTERN } from '@/i18n/failures/knownFailureMessages'
 import { attachmentFiles } from '../files/attachments'
 import { extractAbsolutePathsFromText, referencedFiles } from '../files/referencedFiles'
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
@@ -185,15 +186,13 @@ function userItems(message: ThreadMessage | null): TurnItem[] {
 
 /** May be followed by a complete error page. */
 const REQUEST_ERROR = /^(?:api error:\s*\d|error:\s*provider adapter request failed\b)/i
-const SIGN_IN_ERROR =
-  /^(?:(?:not logged in\s*[·–:-]\s*)?please run\s+\/login\b|(?:invalid api key|authentication failed|failed to authenticate|oauth token)\b)|\brun\s+`?claude auth login\b/i
 
 /** A longer reply that contains a sign-in error is the agent's own answer, for example about a failed login. */
 const MAX_SIGN_IN_ERROR_CHARS = 400
 
 const isProviderError = (text: string) =>
   REQUEST_ERROR.test(text) ||
-  (text.length <= MAX_SIGN_IN_ERROR_CHARS && !/\n\s*\n/.test(text) && SIGN_IN_ERROR.test(text))
+  (text.length <= MAX_SIGN_IN_ERROR_CHARS && !/\n\s*\n/.test(text) && AGENT_SIGN_IN_PATTERN.test(text))
 
 const findLastError = memoizePerObject((activities: readonly ThreadActivity[]) =>
   activities.findLast(({ kind }) => ERROR_ACTIVITY_KINDS.has(kind)),
