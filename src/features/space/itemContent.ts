@@ -35,7 +35,7 @@ export interface SpaceItemContent {
   drafts: OrUnavailable<readonly SuggestedPageEdit[]>
 }
 
-const FILE_SHOWN_AS_MARKDOWN = /\.(?:md|markdown|txt)$/i
+const FILE_SHOWN_AS_MARKDOWN = /\.(?:md|markdown)$/i
 
 /** Loads the content of an item. Rejects if there is nothing to show. */
 export async function fetchSpaceItemContent(

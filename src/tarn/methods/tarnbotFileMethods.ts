@@ -212,9 +212,9 @@ export const tarnbotFilesModule = {
         const file = { id: documentId, name: title, ref: { path: joinPath(root, path) } }
         return { title, kind: 'markdown', body: '', file }
       }
-      const isReadable = /\.(?:md|markdown|txt)$/i.test(title)
+      const isMarkdown = /\.(?:md|markdown)$/i.test(title)
       const folder = resolvePath(root, `${path}/..`)
-      const body = isReadable ? content.text : toCodeBlock(content.text)
+      const body = isMarkdown ? content.text : toCodeBlock(content.text)
       return { title, kind: 'markdown', body, folder, truncated: content.truncated }
     },
   },
