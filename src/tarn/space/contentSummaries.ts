@@ -1,6 +1,6 @@
 // Summarizes apps, designs, boards and images of the space, from whatever text an agent wrote for them. Parsing never
 // throws: text in an unknown format gives an empty summary or null.
-import { decodeUriComponentIfValid, pathFromFileUrl } from '../files/localPaths'
+import { decodeUriComponentIfValid, pathFromFileUrl, withoutUrlQuery } from '../files/localPaths'
 import { asText, isRecord, listOrEmpty, recordOrEmpty, type UnknownRecord } from '../tools/payloadValues'
 
 export type AppPreview =
@@ -108,8 +108,9 @@ export function parseBoardSummary(whiteboardJson: string | undefined): BoardSumm
   }
 }
 
-/** The address may contain pairs of parentheses, as in "plan%20(2).pdf". */
-const MARKDOWN_LINK = /^(!?)\[([^\]]*)\]\((?!\))([^\s()]*(?:\([^\s()]*\)[^\s()]*)*|[^)\s]+)\)/
+/** The name may contain pairs of brackets, and the address pairs of parentheses, as in "plan%20(2).pdf". */
+const MARKDOWN_LINK =
+  /^(!?)\[((?:\[[^[\]]*\](?!\()|[^\]])*)\]\((?!\))([^\s()]*(?:\([^\s()]*\)[^\s()]*)*|[^)\s]+)\)/
 const LOADABLE_URL = /^(?:https?:|data:|\/api\/)/i
 const BARE_URL = /^(?:https?:\/\/|\/api\/|data:)/i
 const FILE_PATH = /^(?:\/|[a-z]:[/\\])/i
@@ -124,7 +125,7 @@ export function parseMediaMetaFromContent(mediaItemContent: string | undefined):
     return withoutEmptyFields({
       ...(LOADABLE_URL.test(address)
         ? { uri: address }
-        : { path: decodeUriComponentIfValid(pathFromFileUrl(address) ?? address) }),
+        : { path: decodeUriComponentIfValid(withoutUrlQuery(pathFromFileUrl(address) ?? address)) }),
       [imageMark ? 'caption' : 'fileName']: name.trim(),
       markdown: text.slice(link.length).trim(),
     })
