@@ -3,7 +3,12 @@ import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog
 import { getLanguage } from '@/i18n'
 import type { ComputerClient } from '../adapter/computerClient'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { isConnectionError, returnFallbackIfRequestUnsupported, TarnRpcError } from '../link/requestErrors'
+import {
+  deliveryStatus,
+  isConnectionError,
+  returnFallbackIfRequestUnsupported,
+  TarnRpcError,
+} from '../link/requestErrors'
 import { flag, list, or, record } from '../shapes/shapes'
 import { catchAsUnavailable, isUnavailable, valueOr } from '../unavailableResponseParts'
 import { discoveryCwd, SLOW_REQUEST_OPTIONS, services, type WithOptionalProjectId } from './appQueries'
@@ -249,8 +254,9 @@ async function fetchProviderPlugins(
       ...(hasFailed && { notice: pluginsUnavailableNotice(provider, loadError.message) }),
     }
   } catch (failure) {
-    // Without a connection, the requests for the other agents fail, too.
-    if (isConnectionError(failure)) throw failure
+    // Without a connection, the requests for the other agents fail, too. If the computer is too busy, don't return an
+    // empty list, because all installed plugins would be offered for installation again.
+    if (isConnectionError(failure) || deliveryStatus(failure) === 'not sent') throw failure
     const message = failure instanceof Error ? failure.message : String(failure)
     return { provider, label, plugins: EMPTY_LISTING, notice: pluginsUnavailableNotice(provider, message) }
   }

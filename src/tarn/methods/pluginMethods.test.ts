@@ -145,6 +145,14 @@ test.each([
   },
 )
 
+test('while the computer is too busy to list the plugins, the request fails instead of offering all of them', async () => {
+  setAgents('codex')
+  respond('provider.getComposerCapabilities', () => ({ supportsPluginDiscovery: true }))
+  const busyError = new ComputerReportedError('Busy', undefined, { delivery: 'not sent' })
+  respond('provider.listPlugins', () => Promise.reject(busyError))
+  await expect(listApps('plugins')).rejects.toBe(busyError)
+})
+
 test('descriptions from the catalog are translated into Chinese in every list', async () => {
   setAgents('codex')
   respond('provider.getComposerCapabilities', () => ({ supportsPluginDiscovery: true }))
