@@ -139,7 +139,7 @@ test.each([
   ['lamp.py', '# Hi\n```', '````\n# Hi\n```\n````'],
   ['tsconfig.json', '["src/*.ts", "test/*.ts"]', '```\n["src/*.ts", "test/*.ts"]\n```'],
   ['tides.csv', 'a*b,c*d', '```\na*b,c*d\n```'],
-  ['robots.txt', 'Disallow: /*?sort=*', '```\nDisallow: /*?sort=*\n```'],
+  ['robots.txt', 'Disallow: /*?sort=*', String.raw`Disallow: /\*?sort=\*`],
 ])('loads the library file %s as Markdown', async (path, contents, text) => {
   const reference = { source: 'library', file: { root: '/l', path } } as const
   const response = { kind: fileKind(path), text: contents, truncated: true }

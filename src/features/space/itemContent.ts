@@ -9,7 +9,7 @@ import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
 import type { PageRead, PageTypeRead, SpaceOutput, SuggestedPageEdit } from '@/tarn/space/spaceResponseShapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '@/tarn/unavailableResponseParts'
-import { toCodeBlock } from '@/tarn/words/toCodeBlock'
+import { textFileToMarkdown } from '@/tarn/words/textFileToMarkdown'
 
 export interface SpaceItemReference {
   id: string
@@ -35,8 +35,6 @@ export interface SpaceItemContent {
   drafts: OrUnavailable<readonly SuggestedPageEdit[]>
 }
 
-const FILE_SHOWN_AS_MARKDOWN = /\.(?:md|markdown)$/i
-
 /** Loads the content of an item. Rejects if there is nothing to show. */
 export async function fetchSpaceItemContent(
   command: RunCommand,
@@ -49,8 +47,7 @@ export async function fetchSpaceItemContent(
     const { kind, text, truncated } = await command('space.libraryText', file)
     // Only the computer knows whether a file with an unusual name is a text file.
     if (!isTextFile(kind)) return { drafts: [] }
-    const markdown = FILE_SHOWN_AS_MARKDOWN.test(file.path) ? text : toCodeBlock(text)
-    return { text: markdown, isTruncated: truncated, drafts: [] }
+    return { text: textFileToMarkdown(file.path, text), isTruncated: truncated, drafts: [] }
   }
   if (source === 'output') {
     const { outputs } = await command('pages.outputs', {})

@@ -23,7 +23,7 @@ import { DEFAULT_FACE } from '../tarnbots/tarnbotAvatarsAndColors'
 import { stateOf } from '../tarnbots/tarnbotStateByComputer'
 import { asText, parseIsoTime, recordOrEmpty } from '../tools/payloadValues'
 import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '../unavailableResponseParts'
-import { toCodeBlock } from '../words/toCodeBlock'
+import { textFileToMarkdown } from '../words/textFileToMarkdown'
 import { configOf, overviewOf, summaryOf } from './tarnbotMethods'
 import { readText } from './textFileMethods'
 
@@ -212,9 +212,8 @@ export const tarnbotFilesModule = {
         const file = { id: documentId, name: title, ref: { path: joinPath(root, path) } }
         return { title, kind: 'markdown', body: '', file }
       }
-      const isMarkdown = /\.(?:md|markdown)$/i.test(title)
       const folder = resolvePath(root, `${path}/..`)
-      const body = isMarkdown ? content.text : toCodeBlock(content.text)
+      const body = textFileToMarkdown(title, content.text)
       return { title, kind: 'markdown', body, folder, truncated: content.truncated }
     },
   },

@@ -109,11 +109,11 @@ test.each([
   expect(await computer.adapter.request('project.file', params)).toMatchObject({ kind })
 })
 
-test('shows a text file in a library unchanged, and says if it is cut off', async () => {
+test('escapes a text file in a library for Markdown, and says if it is cut off', async () => {
   computer.link.respond('projectAgent.library.list', () => ({ root: '/home' }))
-  computer.link.respond('projects.readFile', () => ({ contents: '  /*?sort=*', truncated: true }))
+  computer.link.respond('projects.readFile', () => ({ contents: '/*?sort=*', truncated: true }))
   const document = await computer.adapter.request('tarnbot.document', { documentId: 'lib:ada:log.txt' })
-  expect(document).toMatchObject({ body: '```\n  /*?sort=*\n```', truncated: true })
+  expect(document).toMatchObject({ body: String.raw`/\*?sort=\*`, truncated: true })
 })
 
 test('removes the byte order mark from the text', async () => {

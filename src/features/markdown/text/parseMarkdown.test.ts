@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { textFileToMarkdown } from '@/tarn/words/textFileToMarkdown'
 import { MAX_MARKDOWN_NESTING_DEPTH } from './markdownConstants'
 import type { MarkdownBlock, MarkdownInline } from './markdownTree'
 import { parseMarkdown } from './parseMarkdown'
@@ -125,6 +126,32 @@ const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
 
 test.each(cases)('%s', (_name, markdown, blocks) => {
   expect(parseMarkdown(markdown)).toEqual(blocks)
+})
+
+test('a plain text file is shown as it was written, and its links can be opened', () => {
+  const lines = [
+    'Disallow: /*?sort=*',
+    '# *a* _b_ ~~c~~ [d](e) `f` $g$ \\* &amp; <br>',
+    '  - h',
+    '\t1. i',
+    '2. j',
+    '> k',
+    '| l | m |',
+    '|---|---|',
+    '---',
+    '```',
+  ]
+  const shown = lines
+    .join('\n')
+    .replace('\t', '    ')
+    .replace(/^ +/gm, indent => '\u00a0'.repeat(indent.length))
+  const address = 'https://a.io/b_c?d=1&e=2'
+  const markdown = textFileToMarkdown('notes.txt', `${lines.join('\n')}\n\n[${address}]`)
+  const link: MarkdownInline = { type: 'link', href: address, children: text(address) }
+  expect(parseMarkdown(markdown)).toEqual([
+    p(shown),
+    { type: 'paragraph', inline: [...text('['), link, ...text(']')] },
+  ])
 })
 
 test.each(['>', '- ', '1. ', '> - '])(
