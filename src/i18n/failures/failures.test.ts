@@ -83,6 +83,8 @@ test.each([
   ['Not logged in · Please run /login', "The agent isn't signed in."],
   ['API Error: 401 · Please run /login', "The agent isn't signed in."],
   ['git push: Authentication failed', WRONG],
+  ['Authentication failed for the MCP server "notion"', WRONG],
+  ['The Notion connector has expired. Please sign in again.', WRONG],
   ['This phone is no longer paired with Tarn. Sign in again with a new code.', 'This phone was removed'],
   ['Claude Code process terminated', 'The agent stopped unexpectedly.'],
 ])('the turn error "%s" is shown as "%s…"', (raw, sentence) => {

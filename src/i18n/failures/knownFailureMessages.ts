@@ -61,10 +61,14 @@ export function isTransientProcessShutdownError(errorText: string): boolean {
 export const AGENT_SIGN_IN_PATTERN =
   /^(?:(?:not logged in\s*[·–:-]\s*)?please run\s+\/login\b|(?:invalid api key|authentication failed|failed to authenticate|oauth token)\b)|\brun\s+`?claude auth login\b/i
 
+/** Matches messages about services that an agent uses. The user signs in to them elsewhere. */
+const AGENT_SERVICE_PATTERN = /\b(?:mcp|connector|plugin)\b/i
+
 /**
  * Whether a turn has failed because its agent isn't signed in. Only use this for errors, because agents also write about
  * logins in their replies.
  */
 export const isAgentSignInError = (errorText: string): boolean =>
-  AGENT_SIGN_IN_PATTERN.test(errorText) ||
-  includesAnyPhrase(errorText, ['please run /login', 'sign in again'])
+  !AGENT_SERVICE_PATTERN.test(errorText) &&
+  (AGENT_SIGN_IN_PATTERN.test(errorText) ||
+    includesAnyPhrase(errorText, ['please run /login', 'sign in again']))
