@@ -59,6 +59,7 @@ test.each<[string, unknown]>([
   ['[plan](plan%20(2).pdf) (new)', { fileName: 'plan', path: 'plan (2).pdf', markdown: '(new)' }],
   ['![](at(dusk.png)', { path: 'at(dusk.png' }],
   ['![](docs/sea.png?raw=true)', { path: 'docs/sea.png' }],
+  ['![](/home/my shop/sea.png)', { path: '/home/my shop/sea.png' }],
   ['[plan [2027]](plan.pdf) [new]', { fileName: 'plan [2027]', path: 'plan.pdf', markdown: '[new]' }],
   ['![[sea](sea.png) [map](map.png)', { path: 'sea.png', caption: '[sea', markdown: '[map](map.png)' }],
   ['![]()', { markdown: '![]()' }],

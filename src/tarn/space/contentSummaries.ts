@@ -1,6 +1,7 @@
 // Summarizes apps, designs, boards and images of the space, from whatever text an agent wrote for them. Parsing never
 // throws: text in an unknown format gives an empty summary or null.
 import { decodeUriComponentIfValid, pathFromFileUrl, withoutUrlQuery } from '../files/localPaths'
+import { MarkdownLinkReader } from '../files/markdownLinkReader'
 import { asText, isRecord, listOrEmpty, recordOrEmpty, type UnknownRecord } from '../tools/payloadValues'
 
 export type AppPreview =
@@ -108,9 +109,6 @@ export function parseBoardSummary(whiteboardJson: string | undefined): BoardSumm
   }
 }
 
-/** The name may contain pairs of brackets, and the address pairs of parentheses, as in "plan%20(2).pdf". */
-const MARKDOWN_LINK =
-  /^(!?)\[((?:\[[^[\]]*\](?!\()|[^\]])*)\]\((?!\))([^\s()]*(?:\([^\s()]*\)[^\s()]*)*|[^)\s]+)\)/
 const LOADABLE_URL = /^(?:https?:|data:|\/api\/)/i
 const BARE_URL = /^(?:https?:\/\/|\/api\/|data:)/i
 const FILE_PATH = /^(?:\/|[a-z]:[/\\])/i
@@ -120,14 +118,16 @@ export function parseMediaMetaFromContent(mediaItemContent: string | undefined):
   if (!text) return {}
   const media = parseJsonRecord(text)
   if (media) return withoutEmptyFields(mediaFromRecord(media))
-  const [link, imageMark, name = '', address = ''] = MARKDOWN_LINK.exec(text) ?? []
-  if (link !== undefined && (imageMark || name))
+  const isImage = text.startsWith('![')
+  const isLink = isImage || text.startsWith('[')
+  const link = isLink ? new MarkdownLinkReader(text).linkAt(isImage ? 1 : 0) : null
+  if (link && (isImage || link.label))
     return withoutEmptyFields({
-      ...(LOADABLE_URL.test(address)
-        ? { uri: address }
-        : { path: decodeUriComponentIfValid(withoutUrlQuery(pathFromFileUrl(address) ?? address)) }),
-      [imageMark ? 'caption' : 'fileName']: name.trim(),
-      markdown: text.slice(link.length).trim(),
+      ...(LOADABLE_URL.test(link.target)
+        ? { uri: link.target }
+        : { path: decodeUriComponentIfValid(withoutUrlQuery(pathFromFileUrl(link.target) ?? link.target)) }),
+      [isImage ? 'caption' : 'fileName']: link.label.trim(),
+      markdown: text.slice(link.end).trim(),
     })
   const isOneLine = !/[\r\n]/.test(text)
   if (isOneLine && BARE_URL.test(text)) return { uri: text }
