@@ -236,20 +236,16 @@ test.each(['Good morning', ''])(
 test.each([
   ['completed', true],
   ['interrupted', false],
-])(
-  'after a %s turn without a text, the stored row says that the Tarnbot has replied: %s',
-  async (state, isReply) => {
-    const messages = [{ role: 'user', text: 'Draw the harbour' }]
-    computer.link.respond(READ_THREAD, () => ({ thread: { messages } }))
-    const thread = chat('ada', 1)
-    setThreads({ ...thread, latestTurn: { ...thread.latestTurn!, state } })
-    await readRows()
-    await settle()
-    await readRows()
-    const storedCatalog = workspaceCatalogShape({ projects: [], sessions: [], tarnbots: shownTarnbots })
-    expect((storedCatalog as Catalog).tarnbots.map(hasReplied)).toEqual([isReply])
-  },
-)
+])('after a %s turn without a text, a row says that the Tarnbot has replied: %s', async (state, isReply) => {
+  const messages = [{ role: 'user', text: 'Draw the harbour' }]
+  computer.link.respond(READ_THREAD, () => ({ thread: { messages } }))
+  const thread = chat('ada', 1)
+  setThreads({ ...thread, latestTurn: { ...thread.latestTurn!, state } })
+  await readRows()
+  await settle()
+  await readRows()
+  expect(shownTarnbots.map(hasReplied)).toEqual([isReply])
+})
 
 test('in the background, where Android stops timers, a Tarnbot that has just finished is reported at once', async () => {
   let coordinatorStatus = 'running'

@@ -29,7 +29,7 @@ export function needsYou({
   newRuns = 0,
 }: CardSources): NeedsYouCard[] {
   const card = (kind: 'waiting' | 'replied') => (row: RecentConversation) => ({ kind, key: row.key, row })
-  const hasReplied = (row: RecentConversation) =>
+  const isUnread = (row: RecentConversation) =>
     row.kind !== 'chat' && unread.has(row.key) && !hiddenKeys.includes(row.key) && !isWaiting(row)
   const waiting = rows.filter(isWaiting)
   // The chat of a hub worker in one of the user's own projects is also listed in `rows`. Don't show it twice.
@@ -39,7 +39,7 @@ export function needsYou({
     ...waitingHubChats
       .filter(({ id }) => !waitingKeys.has(`chat:${id}`))
       .map(hubChat => ({ kind: 'hub', key: `hub:${hubChat.id}`, hubChat }) as const),
-    ...rows.filter(hasReplied).map(card('replied')),
+    ...rows.filter(isUnread).map(card('replied')),
     ...(newRuns > 0 ? [{ kind: 'runs', key: 'runs', count: newRuns } as const] : []),
   ]
 }
