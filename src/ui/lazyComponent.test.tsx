@@ -21,9 +21,9 @@ test("a component whose code couldn't be loaded appears by itself once the code 
 
 test('a page from before an update of Tarn on the computer offers once to reload', async () => {
   vi.useFakeTimers()
-  vi.stubGlobal('fetch', async () => new Response('<script src="/newer.js"></script>'))
+  vi.stubGlobal('fetch', async () => new Response('<script src="/_expo/static/js/newer.js"></script>'))
   const script = Object.assign(document.createElement('script'), { type: 'text/plain' })
-  script.setAttribute('src', '/older.js')
+  script.setAttribute('src', '/_expo/static/js/older.js')
   document.head.append(script)
   const load = vi.fn(() => Promise.reject(new Error('gone')))
   void loadWithRetry(load)
