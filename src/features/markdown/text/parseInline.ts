@@ -19,13 +19,12 @@ const CHINESE = String.raw`[\u3005-\u9fff\uac00-\ud7af]`
 /** In "访问http://localhost:3000即可", the address ends with the port, and the sentence continues in Chinese. */
 const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=${CHINESE})`
 /**
- * Words that continue the sentence after an address, as in "访问http://localhost:3000/查看". Other Chinese words of two to
- * four characters are the name of a page.
+ * Directly after Chinese text, the "/" of a local server also ends the address, as in "访问http://localhost:3000/查看效果".
+ * If more of a path or a space follows, the Chinese words are the name of a page.
  */
-const CONTINUES_SENTENCE = '查看|预览|即可|体验|试试|看看|看到|可以|进入|进行|确认|已|就|来|并|的'
-const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=(?:(?:${CONTINUES_SENTENCE})${CHINESE}*|${CHINESE}|${CHINESE}{5,})(?!${CHINESE}|[\w/.?#%-]))`
-/** In "详见https://github.com/a/b的说明", the sentence continues after a Latin letter or digit of the path. */
-const LATIN_PATH = String.raw`(?<=${CHINESE}https?:\/\/)[\w.:-]+\/[\w\/.?#%=&~+@-]*[A-Za-z\d](?=(?:${CONTINUES_SENTENCE})${CHINESE}*(?!${CHINESE}|[\w/.?#%-]))`
+const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=${CHINESE}+(?!${CHINESE}|[\w/.?#%-]| ${CHINESE}))`
+/** So does a Latin letter or digit of the path, as in "访问https://github.com/a/b了解更多". */
+const LATIN_PATH = String.raw`(?<=${CHINESE}https?:\/\/)[\w.:-]+\/[\w\/.?#%=&~+@-]*[A-Za-z\d](?=${CHINESE})`
 /**
  * Round brackets are part of an address only in names such as "Rust_(language)". Otherwise they begin a remark after
  * the address.
