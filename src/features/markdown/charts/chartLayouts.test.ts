@@ -212,7 +212,8 @@ test.each([
   ['0%', '0%', 'muted'],
   ['$5', '▲ $5', 'positive'],
   ['₹5', '▲ ₹5', 'positive'],
-  ['down 3%', 'down 3%', 'muted'],
+  ['up 12%', '▲ up 12%', 'positive'],
+  ['Down 3%', '▼ Down 3%', 'negative'],
   ['($5)', '($5)', 'muted'],
 ])('the change "%s" is shown as "%s" in the color "%s"', (change, text, color) => {
   expect(formatStatChange(change, false)).toEqual({ text, color })

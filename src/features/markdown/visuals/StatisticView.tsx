@@ -76,14 +76,14 @@ export function statFontSize(value: string, width: number): number {
   return Math.min(Math.max(fitting, VALUE_FONT_SIZE.min), VALUE_FONT_SIZE.max)
 }
 
-/** Matches changes such as "+5%", "↓ 3" and "$5", but not "down 3%" and "($5)", which may be a rise or a fall. */
-const HAS_CLEAR_DIRECTION = /^(?:[-−–+↑↗▲△↓↘▼▽]|\p{Sc}?[\d.])/u
+/** Matches changes such as "+5%", "↓ 3", "up 12%" and "$5", but not "($5)", which may be a rise or a fall. */
+const HAS_CLEAR_DIRECTION = /^(?:[-−–+↑↗▲△↓↘▼▽]|(?:up|down)\b|\p{Sc}?[\d.])/iu
 
 /** Formats a change with the app's own arrow, and selects its color. A change of 0 is neither good nor bad. */
 export function formatStatChange(change: string, lowerIsBetter: boolean): { text: string; color: string } {
   const text = change.replace(/^[↑↗▲△↓↘▼▽]\s*/, '')
   if (!/[1-9]/.test(text) || !HAS_CLEAR_DIRECTION.test(change)) return { text, color: 'muted' }
-  const fell = /^[-−–↓↘▼▽]/.test(change)
+  const fell = /^(?:[-−–↓↘▼▽]|down\b)/i.test(change)
   return { text: `${fell ? '▼' : '▲'} ${text}`, color: fell === lowerIsBetter ? 'positive' : 'negative' }
 }
 
