@@ -79,6 +79,8 @@ test('the browser app is served at every address of the app, and files outside o
   }
   const addresses = ['/', '/project/one/session/two', '/app.js', '/gone.js', '/..%2fsecret.txt', '/api/none']
   expect(await Promise.all(addresses.map(fetchPage))).toEqual(['the app', 'the app', 'code', 404, 404, 404])
+  // No file can have such a long name.
+  expect(await fetchPage(`/${'x'.repeat(300)}`)).toBe('the app')
   expect(await fetchPage('/_expo/static/start-1f.js')).toBe('built')
   expect(await fetchPage('/_expo/static/start-2e.js')).toBe(404)
 

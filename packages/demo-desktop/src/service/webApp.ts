@@ -60,13 +60,11 @@ function readBuiltFile(file: string): Buffer {
 }
 
 function findFile(root: string, urlPath: string): string | null {
-  let name: string
   try {
-    name = decodeURIComponent(urlPath)
+    const file = path.join(root, decodeURIComponent(urlPath))
+    return file.startsWith(root + path.sep) && statSync(file).isFile() ? file : null
   } catch {
+    // The file doesn't exist, its name is too long, or the address is invalid.
     return null
   }
-  const file = path.join(root, name)
-  if (!file.startsWith(root + path.sep) || name.includes('\0')) return null
-  return statSync(file, { throwIfNoEntry: false })?.isFile() ? file : null
 }
