@@ -405,29 +405,24 @@ export function isPriceOrShellVariable(text: string, fence: string, start: numbe
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
   // In "$ npm install\n$ npm test", the dollar signs are prompts.
   if (/^ .*\n\s*$/.test(tex)) return true
-  const before = text.slice(Math.max(0, start - 1 - MAX_AMOUNT_LENGTH), start - 1)
-  const after = text.slice(close + 1, close + 3)
-  if (!VARIABLE_OR_COMMAND.test(tex)) {
-    // In "3,50 $ statt 4,50 $" and "5 $ or $x$", the first dollar sign is the currency, unlike in "3 $ x $" and
-    // "in 2027 $ x = 5 $".
-    const isAfterAmount = /^\s+[^\s\d.]/.test(tex) && AMOUNT_BEFORE_CURRENCY.test(before)
-    if (isAfterAmount && (AMOUNT_BEFORE_CURRENCY.test(tex) || /^\w/.test(after))) return true
-    // "$ 500 y $ 800" and "$ 800 or $x$"
-    if (/^\s\d[\d\s.,]*[^\d\s.,]\D*\s$/.test(tex) && /^(?:\s\d|\w)/.test(after)) return true
-  }
+  // "the $ sign and the $ prompt" and "5 $ y 10 $" contain no formulas, unlike "$ x + 1 $".
+  AMOUNTS.lastIndex = start - 1
+  if (/^\s/.test(tex) && !FORMULA_SIGN.test(tex) && (WORD.test(tex) || AMOUNTS.test(text))) return true
+  const before = text[start - 2] ?? ''
+  const after = text[close + 1] ?? ''
   // In "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH", the second dollar sign begins a variable name.
-  if (/^[\w{]/.test(after) && /(?:["“‘([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
-  return !TEX_START_PATTERN.test(tex) && (/\w$/.test(before) || /^\d/.test(after))
+  if (/[\w{]/.test(after) && /(?:["“‘([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
+  return !TEX_START_PATTERN.test(tex) && (/\w/.test(before) || /\d/.test(after))
 }
 
 /** No formula begins like this. */
 const AFTER_PRICE_LEVEL = /^[),;]./s
-/** Matches text that is a formula even next to a number: "x = 5", "2 \pi" and, if it has no words, "f(x) + 1". */
-const VARIABLE_OR_COMMAND = /[\\^_{}]|\p{L}\s?[=<>]|^(?!.*\p{L}{2})\s+\(*\p{L}.*[-+−*/]/su
-const MAX_AMOUNT_LENGTH = 16
-/** Matches "3,50 " and "5 Mio. ", after which a dollar sign is the currency. */
-const AMOUNT_BEFORE_CURRENCY =
-  /\d\s(?:(?:Mio|Mrd|Tsd|mln|mld|mil|milhões|tys|млн|млрд|тыс|тис|million|milliard|billion|millones|万|亿)\p{L}{0,2}\.?\s)?$/iu
+/** Matches formulas that may contain words, such as "cost = 5", "O(n log n)" and "\sin x". */
+const FORMULA_SIGN = /[\\^_{}]|\p{L}(?:\(|\s?[=<>])/u
+/** Matches words such as "or" and "和", but not names in formulas such as "AB" and "km/h". */
+const WORD = /\p{Ll}{2}[\s.,]|\p{Lo}/u
+/** Matches the dollar signs in "5 $ - 10 $", "5 Mio. $ + $x$" and "$ 500 y $ 800", but not in "Step 3 $ x + 1 $". */
+const AMOUNTS = /(?<=\d\s(?:\p{L}+\.?\s)?)\$\s\S\s(?:\d|\$\w)|\$\s\d[^$]*\$(?:\s\d|\w)/uy
 
 /** Text that is always a formula, because no price or variable begins like this: "H$_2$O" and "n$\ge$3". */
 export const TEX_START_PATTERN = /^[\\^_]/
