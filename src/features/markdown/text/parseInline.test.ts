@@ -118,6 +118,8 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
   ['10 $ à 20 $, 5 Mio. $ / 12 = 416.667 $', '10 $ à 20 $, 5 Mio. $ / 12 = 416.667 $'],
   ['$ 500 c/u, $ 800 o $ 20 w/o tax, $ 25 with', '$ 500 c/u, $ 800 o $ 20 w/o tax, $ 25 with'],
   ['$ O(n log n) $ and $ AB $', math('O(n log n)'), ' and ', math('AB')],
+  ['$ n log n $, $ x mod 2 $, $ ab + bc $', math('n log n'), ', ', math('x mod 2'), ', ', math('ab + bc')],
+  ['Free: 0 $ – Pro: 10 $, 2 values $ a, b $', 'Free: 0 $ – Pro: 10 $, 2 values ', math('a, b')],
   ['$ 500 y $ 800 o $x$, $ 2 + 2 $', '$ 500 y $ 800 o ', math('x'), ', ', math('2 + 2')],
   ['3 $ x $, 5 $ \\times $ 3', '3 ', math('x'), ', 5 ', math('\\times'), ' 3'],
   ['in 2027 $ x = 5 $, 3 $ 2 + 2 $', 'in 2027 ', math('x = 5'), ', 3 ', math('2 + 2')],

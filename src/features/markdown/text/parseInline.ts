@@ -405,9 +405,9 @@ export function isPriceOrShellVariable(text: string, fence: string, start: numbe
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
   // In "$ npm install\n$ npm test", the dollar signs are prompts.
   if (/^ .*\n\s*$/.test(tex)) return true
-  // "the $ sign and the $ prompt" and "5 $ y 10 $" contain no formulas, unlike "$ x + 1 $".
+  // "the $ sign and the $ prompt" and "5 $ y 10 $" contain no formulas, unlike "$ n log n $".
   AMOUNTS.lastIndex = start - 1
-  if (/^\s/.test(tex) && !FORMULA_SIGN.test(tex) && (WORD.test(tex) || AMOUNTS.test(text))) return true
+  if (/^\s/.test(tex) && !FORMULA_SIGN.test(tex) && (WORDS.test(tex) || AMOUNTS.test(text))) return true
   const before = text[start - 2] ?? ''
   const after = text[close + 1] ?? ''
   // In "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH", the second dollar sign begins a variable name.
@@ -417,12 +417,12 @@ export function isPriceOrShellVariable(text: string, fence: string, start: numbe
 
 /** No formula begins like this. */
 const AFTER_PRICE_LEVEL = /^[),;]./s
-/** Matches formulas that may contain words, such as "cost = 5", "O(n log n)" and "\sin x". */
+/** Matches formulas that may contain words, such as "total cost = 5", "f(total cost)" and "\text{total cost}". */
 const FORMULA_SIGN = /[\\^_{}]|\p{L}(?:\(|\s?[=<>])/u
-/** Matches words such as "or" and "和", but not names in formulas such as "AB" and "km/h". */
-const WORD = /\p{Ll}{2}[\s.,]|\p{Lo}/u
-/** Matches the dollar signs in "5 $ - 10 $", "5 Mio. $ + $x$" and "$ 500 y $ 800", but not in "Step 3 $ x + 1 $". */
-const AMOUNTS = /(?<=\d\s(?:\p{L}+\.?\s)?)\$\s\S\s(?:\d|\$\w)|\$\s\d[^$]*\$(?:\s\d|\w)/uy
+/** Matches adjacent words, as in "sign and the" and "符号和". Formulas such as "n log n" and "ab + bc" have none. */
+const WORDS = /\p{L}{2}\S?\s\p{L}{2}|\p{Lo}{2}/u
+/** Matches from the first dollar sign of "5 $ et 10 $", "5 Mio. $ or $x$" and "$ 5 y $ 8", but not of "3 $ x + 1 $". */
+const AMOUNTS = /(?<=\d\s(?:\p{L}+\.?\s)?)\$\s\D\S*\s(?:\d|\$\w|\p{L}{2})|\$\s\d[^$]*\$(?:\s\d|\w)/uy
 
 /** Text that is always a formula, because no price or variable begins like this: "H$_2$O" and "n$\ge$3". */
 export const TEX_START_PATTERN = /^[\\^_]/
