@@ -190,6 +190,7 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
     web('https://a.io/b的/c'),
   ],
   ['下载 https://a.io/2024年报告.pdf', '下载 ', web('https://a.io/2024年报告.pdf')],
+  ['下载https://a.io/2024年报告.pdf', '下载', web('https://a.io/2024年报告.pdf')],
   ['访问 http://localhost:3000/设置 即可', '访问 ', web('http://localhost:3000/设置'), ' 即可'],
   ['http://a.io/Moore’s_law’', web('http://a.io/Moore’s_law'), '’'],
   [

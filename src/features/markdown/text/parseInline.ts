@@ -20,11 +20,14 @@ const CHINESE = String.raw`[\u3005-\u9fff\uac00-\ud7af]`
 const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=${CHINESE})`
 /**
  * Directly after Chinese text, the "/" of a local server also ends the address, as in "访问http://localhost:3000/查看效果".
- * If more of a path or a space follows, the Chinese words are the name of a page.
+ * In "/文档/首页" and "/登录 即可", the Chinese words are the name of a page.
  */
 const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=${CHINESE}+(?!${CHINESE}|[\w/.?#%-]| ${CHINESE}))`
-/** So does a Latin letter or digit of the path, as in "访问https://github.com/a/b了解更多". */
-const LATIN_PATH = String.raw`(?<=${CHINESE}https?:\/\/)[\w.:-]+\/[\w\/.?#%=&~+@-]*[A-Za-z\d](?=${CHINESE})`
+/**
+ * Directly after Chinese text, an address also ends before Chinese words that follow a Latin letter or digit of its path,
+ * as in "访问https://github.com/a/b了解更多", but not within file names such as "2024年报告.pdf".
+ */
+const LATIN_PATH = String.raw`(?<=${CHINESE}https?:\/\/)[\w.:-]+\/[\w\/.?#%=&~+@-]*[A-Za-z\d](?=${CHINESE}+(?!${CHINESE}|\.\w))`
 /**
  * Round brackets are part of an address only in names such as "Rust_(language)". Otherwise they begin a remark after
  * the address.
