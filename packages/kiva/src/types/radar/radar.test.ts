@@ -40,7 +40,6 @@ describe('a radar chart', () => {
     ['5', 'Expecting an axis, a curve, an option, a title, or a line break but found `5`.'],
     ['curve x{a: 1}', 'Axes must be populated before curves for reference entries'],
     ['curve x{a: 1} axis a, b["Bee"]', 'Missing entry for axis Bee'],
-    ['axis a, b curve x["Ex"]{1, 2, 3}', 'Expecting 2 values for Ex, one for each axis, got 3'],
   ])('is rejected if it contains %j', (lines, message) => {
     expect(errorOf(`radar-beta\n${lines}`)?.message).toContain(message)
   })
@@ -63,6 +62,10 @@ describe('a radar chart', () => {
     expect(curvePointsOf('curve x{1, 2, 3, 4} max 2, min 1')).toBe('0,0 160,0 0,160 -160,0')
     expect(curvePointsOf('curve x{1, 2, 3, 4} max 2, min 2')).toBe('0,0 0,0 0,0 0,0')
     expect(curvePointsOf('curve x{1, 1, 1, 1}', false)).toMatch(/^M0,-160 C54.4,-160 160,-54.4 160,0 C.* Z$/)
+  })
+
+  it('leaves out only a curve that has the wrong number of values', () => {
+    expect(curvePointsOf('curve x{1, 2, 3} curve y{1, 2, 3, 4}')).toBe('0,-40 80,0 0,120 -160,0')
   })
 
   it('has its labels outside of the rings', () => {

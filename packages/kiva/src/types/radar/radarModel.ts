@@ -51,24 +51,14 @@ export function buildRadarModel(
     curves: curves.map(({ name, label, entries }) => ({
       name,
       label,
-      entries: valuesInAxisOrder(label, entries, axes),
+      entries: valuesInAxisOrder(entries, axes),
     })),
     options: { ...allOptions, ticks: Math.min(allOptions.ticks, MAX_TICKS) },
   }
 }
 
-function valuesInAxisOrder(
-  curveLabel: string,
-  entries: ParsedRadarCurve['entries'],
-  axes: readonly LabeledName[],
-): number[] {
-  if (entries[0]?.axis === undefined) {
-    if (entries.length !== axes.length)
-      throwRadarError(
-        `Expecting ${axes.length} values for ${curveLabel}, one for each axis, got ${entries.length}`,
-      )
-    return entries.map(entry => entry.value)
-  }
+function valuesInAxisOrder(entries: ParsedRadarCurve['entries'], axes: readonly LabeledName[]): number[] {
+  if (entries[0]?.axis === undefined) return entries.map(entry => entry.value)
   if (axes.length === 0) throwRadarError('Axes must be populated before curves for reference entries')
   const values = new Map<string | undefined, number>()
   for (const { axis, value } of entries) if (!values.has(axis)) values.set(axis, value)

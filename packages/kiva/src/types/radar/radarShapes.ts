@@ -26,8 +26,9 @@ export function writeGraticule(
   return rings && `<g class="kiva-graticule" fill="none" stroke="var(--_a)">${rings}</g>`
 }
 
+/** Skips curves that don't have exactly one value for each axis. */
 export function writeCurves(
-  { curves, options: { min, max, graticule } }: RadarModel,
+  { axes, curves, options: { min, max, graticule } }: RadarModel,
   radius: number,
   directions: readonly Point[],
   tension: number,
@@ -46,6 +47,7 @@ export function writeCurves(
   }
   let shapes = ''
   for (const [index, { name, entries }] of curves.entries()) {
+    if (entries.length !== axes.length) continue
     const points = entries.map((value, axis) => scalePoint(directions[axis]!, radiusOf(value)))
     const color = seriesColor(index)
     const attrs = `class="kiva-curve" data-id="${decodeAndEscape(name)}" fill="${color}" stroke="${color}"`
