@@ -39,6 +39,7 @@ it.each([
   'f(*args) then g(*args)',
   'f(*args, **kwargs) and g(*args, x*y)',
   'f(*a,*b)',
+  'f(**a,**b), g(x)**2',
   'x=*p, y=*q',
   'error.*timeout.*retry',
   'Allow "*" origin, "*" header',
@@ -94,6 +95,7 @@ it.each([
 it.each([
   ['**Note**: *it*', '{bold: Note}: {italic: it}'],
   ['**Note:** see', '{bold: Note:} see'],
+  ['**Note:**text', '{bold: Note:}text'],
   ['**Note**s', '{bold: Note}s'],
   ['***x*** and _**y**_', '{bold italic: x} and {bold italic: y}'],
   ['**a *b* c**', '{bold: a }{bold italic: b}{bold:  c}'],

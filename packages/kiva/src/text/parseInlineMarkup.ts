@@ -182,8 +182,8 @@ const NEVER_OPENS = [
 const NEVER_CLOSES = [
   // "count(*)", 'Allow "*"'
   /^(?:[\s(]|["']\*["'])/,
-  // "g(*args)", "lib/*.js"
-  /^[!-/:-@[-`{-~][*_]+\.?[a-z\d]/i,
+  // "g(*args)", "lib/*.js", but not "**Note:**text"
+  /^(?![:.!?]\*\*)[!-/:-@[-`{-~][*_]+\.?[a-z\d]/i,
   // "*.ts,**/*.js", "/users/*/posts"
   /^[,/][*_]+\//,
   // "5*60", but not "**Note**s"
