@@ -153,6 +153,7 @@ describe('the drawing', () => {
   it('shows names with line breaks on one line', () => {
     expect(draw('Design<br>and\\nreview : 2024-01-01, 9d').svg).toContain('>Design and review</text>')
     expect(draw('Build<hr>and test : 2024-01-01, 9d').svg).toContain('>Build and test</text>')
+    expect(draw('Move src\\notes : 2024-01-01, 9d').svg).toContain('>Move src\\notes</text>')
   })
 
   it('marks the current time, unless the marker is switched off', () => {

@@ -4,7 +4,7 @@ import { wrapLink } from '../../drawing/allowedUrls.ts'
 import { decodeAndEscape } from '../../drawing/escapeXml.ts'
 import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeSvgElements.ts'
 import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
-import { BLOCK_TAG, layoutLabel, sliceLabelLine } from '../../text/layoutLabel.ts'
+import { BLOCK_TAG, encodeBackslashesInPaths, layoutLabel, sliceLabelLine } from '../../text/layoutLabel.ts'
 import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { encodeUnclosedTags } from '../../text/parseInlineMarkup.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
@@ -33,7 +33,7 @@ interface TaskBar {
 /** Replaces line breaks with spaces. */
 export function oneLineLabel(text: string, measurer: TextMeasurer, fontSize: number): LabelBlock {
   const withoutBlocks = encodeUnclosedTags(text).split(BLOCK_TAG).join(' ')
-  const oneLine = withoutBlocks.replace(/<[bB][rR]\s*\/?>|\\n/g, ' ')
+  const oneLine = encodeBackslashesInPaths(withoutBlocks).replace(/<[bB][rR]\s*\/?>|\\n/g, ' ')
   const label = layoutLabel(oneLine, false, measurer, fontSize, 4000)
   return label.lines.length > 1 ? sliceLabelLine(label, 0) : label
 }
