@@ -1,8 +1,6 @@
 // Moves the ends of edges along the sides of their vertices, towards the vertex at the other end. More edges then run
 // straight.
 
-import { MARKER_TO_LINE_DISTANCE } from '../../routes.ts'
-import { sortByKey } from '../compactLists.ts'
 import { edgeSegmentBottomX, edgeSegmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import {
@@ -21,8 +19,6 @@ const CLEARANCE = 16
 /** If an edge can't run straight, its end stays at least this far from the corner of the vertex. */
 const CORNER_DISTANCE = 40
 const TOLERANCE = 0.5
-/** More ends on one side of a vertex don't fit next to each other anyway. */
-const MAX_ENDS_TO_REORDER = 100
 
 interface SpreadSide {
   vertex: number
@@ -54,8 +50,7 @@ export function refinePortOffsets(
       const isSettled = side.start[vertex + 1]! - first === 1 && side.offsets[side.segments[first]!] === 0
       if (isSettled) continue
       const { segments, free, gaps } = portGaps(side, vertex, span)
-      if (free.length === 0) continue
-      spread.push({ vertex, side, span, segments: moveEndsPastFixedOnes(side, segments, gaps, span), gaps })
+      if (free.length > 0) spread.push({ vertex, side, span, segments, gaps })
     }
   }
 
@@ -119,56 +114,6 @@ export function refinePortOffsets(
     }
     if (furthest <= MIN_MOVE) return
   }
-}
-
-/**
- * Returns the segments in an order in which all movable ends fit between the fixed ones, if there is one. Otherwise, some
- * lines would start on top of each other. The order of the movable ends doesn't change.
- */
-function moveEndsPastFixedOnes(
-  { ends, offsets }: EdgeSegmentsOnVertexSide,
-  segments: Int32Array,
-  gaps: Float64Array,
-  span: number,
-): Int32Array {
-  const movable = segments.filter(segment => ends[segment] !== 0)
-  const fixed = segments.filter(segment => ends[segment] === 0)
-  if (fixed.length === 0 || segments.length > MAX_ENDS_TO_REORDER) return segments
-  // Lines that cross have their fixed ends in reverse order. An end next to one of them could lie on the other.
-  sortByKey(fixed, offsets)
-  /** `starts[at]` is the index of the first movable end after `at` fixed ends. */
-  const starts = [0]
-  let count = 0
-  for (const segment of segments) {
-    if (ends[segment] === 0) starts.push(count)
-    else count++
-  }
-  starts.push(count)
-
-  const fits = (at: number, start: number, end: number) => {
-    const lo = at === 0 ? -span / 2 : offsets[fixed[at - 1]!]! + CLEARANCE
-    const hi = at === fixed.length ? span / 2 : offsets[fixed[at]!]! - CLEARANCE
-    const width = gaps.subarray(start + 1, end).reduce((sum, gap) => sum + gap, 0)
-    // Ends that need more space are centered, so they come closer to both of their neighbors.
-    return start === end || width <= hi - lo + 2 * (CLEARANCE - MARKER_TO_LINE_DISTANCE)
-  }
-  /** Moves an end past the next fixed one. If there is no room, another end has to make room first. */
-  const moveEnd = (from: number, step: 1 | -1): boolean => {
-    const to = from + step
-    const [start, end] = [starts[to], starts[to + 1]]
-    if (start === undefined || end === undefined) return false
-    const hasRoom = step > 0 ? fits(to, start - 1, end) : fits(to, start, end + 1)
-    if (!hasRoom && (start === end || !moveEnd(to, step))) return false
-    starts[Math.max(from, to)]! -= step
-    return true
-  }
-  for (let at = 0; at <= fixed.length; at++)
-    while (!fits(at, starts[at]!, starts[at + 1]!) && (moveEnd(at, -1) || moveEnd(at, 1)));
-  return Int32Array.from(
-    starts
-      .slice(1)
-      .flatMap((end, at) => [...movable.subarray(starts[at], end), ...fixed.subarray(at, at + 1)]),
-  )
 }
 
 /**
