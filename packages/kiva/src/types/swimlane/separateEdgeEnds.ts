@@ -12,8 +12,6 @@ import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
 const END_DISTANCE = 10
 const SIDE_MARGIN = 8
-/** Minimum distance between a new position and all current ends on the same side. */
-const MIN_END_DISTANCE = 5
 const POSITION_TOLERANCE = 0.5
 
 export function separateEdgeEnds({ nodes, links }: SwimlaneGraph): void {
@@ -30,47 +28,17 @@ export function separateEdgeEnds({ nodes, links }: SwimlaneGraph): void {
     // Edges that leave the node without a marker also stay apart from those that arrive without one.
     const groups = groupEnds(endsInMiddle, end => markerAt(end) + (end.at !== 0 || markerAt(end) > 0 ? 1 : 0))
     if (groups.length < 2) continue
-    if (groups.length > 2 || !separateTwoGroups(groups, ends, middle, Math.min(END_DISTANCE, maxDistance)))
-      spreadByMarker(ends, middle, maxDistance)
+    // If there are only two groups, the other ends on this side stay where they are.
+    spreadByMarker(groups.length === 2 ? groups : groupEnds(ends, markerAt), middle, maxDistance)
   }
 }
 
 /** A straight edge can't be moved at only one end. */
 const canMove = (end: LinkEndAtNode) => positionAfterTurn(end) !== undefined
 
-/** Returns false if there isn't enough room. */
-function separateTwoGroups(
-  groups: readonly LinkEndAtNode[][],
-  allEnds: readonly LinkEndAtNode[],
-  middle: number,
-  distance: number,
-): boolean {
-  const movedEnds = groups.find(group => group.every(canMove))
-  if (!movedEnds) return false
-  const otherEnds = groups.find(group => group !== movedEnds)!
-  const direction = meanTurnPosition(movedEnds, middle) < meanTurnPosition(otherEnds, middle) ? -1 : 1
-  const offset = direction * distance
-  const isFree = (position: number) =>
-    !allEnds.some(end => Math.abs(linkEndPositionAlongSide(end) - position) < MIN_END_DISTANCE)
-  const halfOffset = offset / 2
-  // If possible, move both groups of ends by the same distance in opposite directions. On a slanted outline, all ends
-  // then stay at the same height, so the edges don't cross.
-  if (otherEnds.every(canMove) && isFree(middle + halfOffset) && isFree(middle - halfOffset)) {
-    for (const end of movedEnds) moveFirstSegment(end, middle + halfOffset)
-    for (const end of otherEnds) moveFirstSegment(end, middle - halfOffset)
-    return true
-  }
-  const position = [middle + offset, middle - offset].find(isFree)
-  if (position === undefined) return false
-  for (const end of movedEnds) moveFirstSegment(end, position)
-  return true
-}
-
-/** Moves all ends on a side that have the same marker to the same point, and the others away from it. */
-function spreadByMarker(ends: readonly LinkEndAtNode[], middle: number, maxDistance: number): void {
-  const groups = groupEnds(ends, markerAt).sort(
-    (a, b) => meanTurnPosition(a, middle) - meanTurnPosition(b, middle),
-  )
+/** Moves all ends of a group to the same point, and the other groups away from it. */
+function spreadByMarker(groups: LinkEndAtNode[][], middle: number, maxDistance: number): void {
+  groups.sort((a, b) => meanTurnPosition(a, middle) - meanTurnPosition(b, middle))
   const straight = groups.findIndex(group => !group.every(canMove))
   const center = (groups.length - 1) / 2
   // A straight edge stays in the middle, so the other groups are placed around it.
