@@ -70,19 +70,23 @@ const KEYWORDS_BY_LETTER = new Map<string, readonly Keyword[]>([
   ['s', [keywordWithValue('section', '[^\\n]')]],
 ])
 
-/** The keyword "call" is only recognized after one of these tokens. */
-const TOKENS_BEFORE_CALL: ReadonlySet<string | undefined> = new Set(['click', 'href'])
 /** A comma-separated list of task ids. Commas may be followed by spaces. */
 const TASK_IDS = /\S+(?:(?<=,) +(?!(?:call|href)\s)\S+)*/iy
-const CLICK_STATEMENT = new RegExp(`click\\s+${TASK_IDS.source}\\s+(?:call\\s+\\w+\\(|href\\s)`, 'iy')
+/** Links, and days off with a remark: "excludes weekends // note: closed". They can contain a colon like tasks. */
+const LINK_OR_DAYS = new RegExp(
+  `click\\s+${TASK_IDS.source}\\s+(?:call\\s+\\w+\\(|href\\s)|` +
+    `(?:in|ex)cludes\\s+(?::|(?:weekends|${DAYS.join('|')})\\b|\\d+[-/.:]\\d)`,
+  'iy',
+)
 
 /**
- * Everything up to the colon between the name and the data of a task, if the name contains colons, too. This is the last
- * colon after a space: "Phase 1: Research :p1, 2024-01-31, 3d". If there is none, it is the last one before a space in
- * the first field: "Phase 1: Research: p1, 2024-01-31, 3d". A colon after a comma belongs to the data: "Research :crit,
- * :p1, 3d". Comments after the data don't count.
+ * The name of the task on a line, up to the colon before its data. Only matches at the start of a line. If the line
+ * contains several colons, its data starts at the last one after a space: "Phase 1: Research :p1, 2024-01-31, 3d". If
+ * there is none, it starts at the last one before a space in the first field: "Phase 1: Research: p1, 2024-01-31, 3d".
+ * A colon after a comma belongs to the data: "Research :crit, :p1, 3d". Comments after the data don't count.
  */
-const UNTIL_DATA = /(?:(?!%%|# )[^;\n])*[^\s,;][^\S\n]+:|(?<!\s)(?:(?!%%|# )[^,;\n])*:(?=[^\S\n])/y
+const TASK_NAME =
+  /(?<=^[^\S\n]*)[^:\n]+(?=:)(?:(?:(?!%%|# )[^;\n])*[^\s,;][^\S\n]+(?=:)|(?<!\s)(?:(?!%%|# )[^,;\n])*(?=:[^\S\n]))?/my
 
 /**
  * The data of a complete task, with a start and an end: ":crit, a1, 2024-01-31, 3d". Without a space before the colon,
@@ -91,13 +95,6 @@ const UNTIL_DATA = /(?:(?!%%|# )[^;\n])*[^\s,;][^\S\n]+:|(?<!\s)(?:(?!%%|# )[^,;
  */
 const DATA_WITH_DATES =
   /(?<=[ \t]):(?! *\d[^,\n]*, *\d+[-/.:]\d)(?:[^,:\n]*,)*? *(?:after |\d+[-/.:]\d)[^,\n]*, *(?:until |\d+[-/.:]\d|\d+ *[a-z])[^,\n]*(?:\n|$)/iy
-
-/**
- * The start of a task up to its colon, which has a space before or after it: "Includes QA :3d". If a day or the colon
- * follows the first word, the line is a setting with a remark: "excludes weekends // note: closed".
- */
-const NAME_AND_COLON =
-  /\w+\b(?!\s+(?::|weekends\b|(?:mon|tues|wednes|thurs|fri|satur|sun)day\b|\d+[-/.]\d))(?:(?!%%)[^#;\n])*(?:[^\S\n]:|:[^\S\n])/iy
 
 const DAY_SETTING =
   /(?:weekday\s+(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day)|weekend\s+(?:friday|saturday))\b/iy
@@ -132,20 +129,16 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
         : this.takeToken('click', this.endOfMatch(TASK_IDS)),
   }
 
-  /** An earlier search found no colon before this position. */
-  private noColonUntil = 0
-  /** The colon found by `UNTIL_DATA`, and the end of the text that was searched for it. */
-  private dataColon = { position: -1, searchedUntil: 0 }
-
   private takeInitialToken(): boolean {
     const { currentChar, position } = this
     if (currentChar === '%') return this.skipComment()
     if (currentChar === '\n') return this.takeToken('NL', this.endOfMatch(/\n+/y))
     if (isSpaceChar(currentChar.charCodeAt(0))) return this.skipCharacters(this.endOfMatch(/\s+/y) - position)
-    if (this.takeKeyword()) return true
+    const nameEnd = this.endOfMatch(TASK_NAME)
+    if (!this.isTask(nameEnd) && this.takeKeyword()) return true
     const dateEnd = this.endOfMatch(/\d{4}-\d\d-\d\d\b/y)
     if (dateEnd >= 0) return this.takeToken('date', dateEnd)
-    if (currentChar !== ':') return this.takeToken('taskTxt', this.endOfTaskName())
+    if (currentChar !== ':') return this.takeToken('taskTxt', Math.max(nameEnd, this.endOfMatch(/[^:\n]+/y)))
     const dataEnd = this.endOfMatch(/:[^#\n;]+/y)
     return dataEnd < 0 ? this.takeToken(':', position + 1) : this.takeToken('taskData', dataEnd)
   }
@@ -172,9 +165,6 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
       return this.takeToken(words.join('_') as GanttToken, end)
     }
     for (const { pattern, kind, mode } of KEYWORDS_BY_LETTER.get(letter) ?? []) {
-      if ((mode === 'callbackName' || mode === 'click') && this.isTaskName(mode)) continue
-      if ((kind === 'title' || kind === 'section') && this.isTaskWithDates()) continue
-      if ((kind === 'includes' || kind === 'excludes') && this.endOfMatch(NAME_AND_COLON) >= 0) continue
       const end = this.endOfMatch(pattern)
       // Only the first "gantt" is a keyword. Later ones are in names, such as "Gantt review".
       if (end >= 0 && !(kind === 'gantt' && this.tokens.kinds.includes(kind)))
@@ -183,33 +173,12 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     return false
   }
 
-  private endOfTaskName(): number {
-    const firstColon = this.endOfMatch(/[^:\n]+/y)
-    if (firstColon >= this.dataColon.searchedUntil)
-      this.dataColon = {
-        position: this.endOfMatch(UNTIL_DATA, firstColon) - 1,
-        searchedUntil: this.endOfMatch(/[^;\n]*/y, firstColon),
-      }
-    return Math.max(firstColon, this.dataColon.position)
-  }
-
-  private isTaskWithDates(): boolean {
-    return this.endOfMatch(DATA_WITH_DATES, this.endOfTaskName()) >= 0
-  }
-
-  /**
-   * Whether the text is the name of a task, such as "Call the customer" or "Click dummy", instead of a click statement.
-   */
-  private isTaskName(mode: 'callbackName' | 'click'): boolean {
-    const isClick =
-      mode === 'click'
-        ? this.endOfMatch(CLICK_STATEMENT) >= 0
-        : TOKENS_BEFORE_CALL.has(this.tokens.kinds.at(-1))
-    if (isClick || this.position < this.noColonUntil) return false
-    const end = this.endOfMatch(/[^:\n]+/y)
-    if (this.text[end] === ':') return true
-    this.noColonUntil = end
-    return false
+  /** Whether a line is a task even if its name starts with a keyword, such as "Call the customer" or "Title page". */
+  private isTask(nameEnd: number): boolean {
+    if (nameEnd < 0) return false
+    return this.endOfMatch(/(?:call|click|includes|excludes)\s/iy) >= 0
+      ? this.endOfMatch(LINK_OR_DAYS) < 0
+      : this.endOfMatch(DATA_WITH_DATES, nameEnd) >= 0
   }
 
   private takeCallbackName(): boolean {
