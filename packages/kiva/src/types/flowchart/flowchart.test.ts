@@ -242,7 +242,7 @@ describe('the drawing', () => {
   })
 
   it.each([
-    { FE: 'api', BE: 'w;pg', links: 'api --> w;api --> pg;FE --> BE' },
+    { FE: 'api', BE: 'w;pg', links: 'api --> w;api --> pg;FE --> BE;BE --> FE' },
     // The links between the nodes cross.
     { FE: 'list;form', BE: 'api;db;log', links: 'FE --> BE;form --> api;api --> list' },
   ])("doesn't draw links between groups on top of links between their nodes: $links", ({ FE, BE, links }) => {

@@ -81,6 +81,13 @@ it.each<[name: string, ends: number[], width: number, places: number[], offsets:
     [-9, 0, 0, 0, 9],
     [-32, -16, 0, 16, 32],
   ],
+  [
+    'free ends without room between fixed ones move past them',
+    [0, TAIL, TAIL, 0],
+    100,
+    [0, 0, 0, 0],
+    [0, 16, 32, 0],
+  ],
   ['a line ends on its vertex even next to a fixed end', [TAIL, 0], 20, [0, 0], [-10, 0]],
 ])('%s', (_name, ends, width, places, offsets) => {
   expect(refine(ends, width, places)).toEqual(offsets)

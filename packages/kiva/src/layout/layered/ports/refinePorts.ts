@@ -1,6 +1,8 @@
 // Moves the ends of edges along the sides of their vertices, towards the vertex at the other end. More edges then run
 // straight.
 
+import { MARKER_TO_LINE_DISTANCE } from '../../routes.ts'
+import { sortByKey } from '../compactLists.ts'
 import { edgeSegmentBottomX, edgeSegmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
 import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import {
@@ -50,7 +52,13 @@ export function refinePortOffsets(
       const isSettled = side.start[vertex + 1]! - first === 1 && side.offsets[side.segments[first]!] === 0
       if (isSettled) continue
       const { segments, free, gaps } = portGaps(side, vertex, span)
-      if (free.length > 0) spread.push({ vertex, side, span, segments, gaps })
+      if (free.length === 0) continue
+      // The fixed ends of lines that cross are in reverse order.
+      const fixed = segments.filter(segment => side.ends[segment] === 0)
+      sortByKey(fixed, side.offsets)
+      let at = 0
+      const sortedSegments = segments.map(segment => (side.ends[segment] === 0 ? fixed[at++]! : segment))
+      spread.push({ vertex, side, span, segments: sortedSegments, gaps })
     }
   }
 
@@ -107,8 +115,15 @@ export function refinePortOffsets(
           freeBefore++
           continue
         }
-        placeRun(side.offsets[segment]! - CLEARANCE)
-        lo = side.offsets[segment]! + CLEARANCE
+        const fixedOffset = side.offsets[segment]!
+        const width = gaps
+          .subarray(freeBefore - run.length + 1, freeBefore)
+          .reduce((sum, gap) => sum + gap, 0)
+        // Without enough room before this fixed end, the movable ones are placed after it. Otherwise, some lines would
+        // start on top of each other.
+        if (lo + width <= fixedOffset + CLEARANCE - 2 * MARKER_TO_LINE_DISTANCE)
+          placeRun(fixedOffset - CLEARANCE)
+        lo = fixedOffset + CLEARANCE
       }
       placeRun(span / 2)
     }
