@@ -79,7 +79,8 @@ describe('the parser', () => {
   it('tells tasks from settings that start with the same word', () => {
     const names = ['Includes QA', 'Includes holiday week', 'Excludes legal at 10:30', 'Gantt review']
     const remarks =
-      'excludes weekends // note: closed\nexcludes 2024-12-25 : Christmas\nexcludes : monday\nexcludes 12:00,13:00\n'
+      'excludes weekends // note: closed\nexcludes 2024-12-25 : Christmas\nexcludes : monday\nexcludes 12:00,13:00\n' +
+      'excludes holidays %% note: closed\n'
     const settings = `excludes 2024-01-01 10:30 %% or : later\nincludes 2024-01-06\n${remarks}`
     const tasks = names.map(name => `${name} :1d\n${name}: x, after b, 1d\n`)
     const model = parseGantt(`gantt title Plan: Berlin\n${settings}${tasks.join('')}`, {})

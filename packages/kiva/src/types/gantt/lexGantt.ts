@@ -83,10 +83,10 @@ const LINK_OR_DAYS = new RegExp(
  * The name of the task on a line, up to the colon before its data. Only matches at the start of a line. If the line
  * contains several colons, its data starts at the last one after a space: "Phase 1: Research :p1, 2024-01-31, 3d". If
  * there is none, it starts at the last one before a space in the first field: "Phase 1: Research: p1, 2024-01-31, 3d".
- * A colon after a comma belongs to the data: "Research :crit, :p1, 3d". Comments after the data don't count.
+ * A colon after a comma belongs to the data: "Research :crit, :p1, 3d". Comments don't count.
  */
 const TASK_NAME =
-  /(?<=^[^\S\n]*)[^:\n]+(?=:)(?:(?:(?!%%|# )[^;\n])*[^\s,;][^\S\n]+(?=:)|(?<!\s)(?:(?!%%|# )[^,;\n])*(?=:[^\S\n]))?/my
+  /(?<=^[^\S\n]*)(?:(?!%%)[^:\n])+(?=:)(?:(?:(?!%%|# )[^;\n])*[^\s,;][^\S\n]+(?=:)|(?<!\s)(?:(?!%%|# )[^,;\n])*(?=:[^\S\n]))?/my
 
 /**
  * The data of a complete task, with a start and an end: ":crit, a1, 2024-01-31, 3d". Without a space before the colon,
