@@ -60,6 +60,7 @@ it.each([
   'src/**/*.ts and lib/**/*.ts',
   '*.ts and src/*.ts',
   '**/*.ts,**/*.js',
+  '**/*.log !**.tmp',
   'Ignore **/dist/** and **/node_modules/**',
   '/users/*/posts/*',
   'test_*_data_*.csv',
