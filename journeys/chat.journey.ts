@@ -154,6 +154,22 @@ test('an unsent message for a new chat keeps its project and copy when the user 
   await expectDraft()
 })
 
+test('the page of a new chat closes as soon as the user deletes the chat, even while its project is being copied', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await desktop.setWorktreeDelay(600_000)
+  await phone.wasPaired()
+  await phone.open('/?projectId=project-lighthouse&copy=new')
+  await phone.sees('New copy')
+  await phone.say('Count the waves')
+  await phone.sees('Sending…')
+  await tapMenuEntry(page, 'Delete')
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await phone.sees('What should we build in Lighthouse?')
+})
+
 test('another chat that waits for the user can be opened with one tap', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()

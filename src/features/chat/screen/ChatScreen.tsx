@@ -15,7 +15,7 @@ import { TranscriptViewChanges } from '@/features/transcript/transcriptContexts'
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
-import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { leaveScreen, useLeaveScreenWhen } from '@/ui/navigation/leaveScreen'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { SessionMenu } from '../menu/SessionMenu'
 import { useOpenNextChat } from '../useOpenNextChat'
@@ -78,6 +78,8 @@ export function ChatScreen(props: ChatScreenProps) {
     { isStarting: startingMessage !== undefined, isVisibleAndIdle: focused && !status.busy },
     goBack,
   )
+  // The computer may still be creating a chat that the user is already deleting or archiving. This can take minutes.
+  useLeaveScreenWhen(startingMessage?.start?.removal !== undefined)
   const viewChanges = useStableCallback(() => {
     const params = {
       projectId: project.id,
