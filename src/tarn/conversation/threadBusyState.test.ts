@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Thread } from '../live/projectAndThreadRecords'
 import {
   activity,
+  agentMessage,
   CHAT_START,
   endedTurn,
   RUNNING_TURN,
@@ -55,6 +56,25 @@ test('steering, an interruption, a failed start and a fork get no grace period',
   expect(graceOf([userMessage(100, 'Hello')], endedTurn('interrupted', 5))).toBeNull()
   expect(graceOf([userMessage(100, 'Hello'), activity(101, 'provider.turn.start.failed')])).toBeNull()
   expect(graceOf([userMessage(100, 'Hello')], { createdAt: timeAt(101) })).toBeNull()
+})
+
+test.each<[string, Parameters<typeof sampleChat>, boolean]>([
+  ['a turn that replied to it', [[userMessage(0.1, 'A'), agentMessage(2, 'a')]], false],
+  [
+    'a turn that replied before the time of the message',
+    [[userMessage(60, 'A'), agentMessage(2, 'a')]],
+    false,
+  ],
+  ['a turn without a reply', [[userMessage(0.1, 'A')]], false],
+  ['a turn in the list of threads', [[], { messages: undefined, latestUserMessageAt: timeAt(4.9) }], false],
+  ['an earlier turn', [[userMessage(0, 'A'), agentMessage(2, 'a'), userMessage(4.5, 'B')]], true],
+  [
+    'a turn during which it was sent',
+    [[userMessage(0, 'A'), userMessage(1, 'B', { dispatchMode: 'queue' }), agentMessage(2, 'a')]],
+    true,
+  ],
+])('a message from a clock that may be ahead, after %s', (_, [happened, fields], busy) => {
+  expect(busyAt(61, sampleChat(happened, { ...endedTurn('completed', 4), ...fields }))).toBe(busy)
 })
 
 test("a turn that failed to start isn't busy until another turn starts", () => {

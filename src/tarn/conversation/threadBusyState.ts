@@ -10,6 +10,7 @@ import type {
 import { memoizePerObject } from '../memoizePerObject'
 import { parseIsoTime } from '../tools/payloadValues'
 import { NO_ACTIVITIES } from './activityKinds'
+import { MAX_CLOCK_DIFFERENCE_MS } from './turnGrouping'
 
 /** How long a thread counts as busy after the user sent a message, if no turn answers it. */
 const DISPATCH_GRACE_MS = 120_000
@@ -50,11 +51,28 @@ export function dispatchGraceExpiryAt(thread: Thread, now: number = Date.now()):
   if (!message && latestTurn && parseIsoTime(latestTurn.completedAt) >= sentAt) return null
   const { failures } = turnStartEvents(thread.activities ?? NO_ACTIVITIES)
   if (failures.some(({ kind, at }) => kind === 'provider.turn.start.failed' && at >= sentAt)) return null
-  if (sentAt <= requestTime(latestTurn)) return null
+  if (sentAt <= requestTime(latestTurn) || isAnsweredByLatestTurn(thread, message, sentAt)) return null
   const expiry = sentAt + DISPATCH_GRACE_MS
   // Ignore a time far in the future, because it comes from a phone whose clock was wrong.
   const isAhead = sentAt > now + DISPATCH_GRACE_MS
   return now < expiry && !isAhead ? expiry : null
+}
+
+/**
+ * Whether the latest turn answers the last user message, although the turn seems to be older. This happens if the clock
+ * of the phone that sent the message is ahead.
+ */
+function isAnsweredByLatestTurn(
+  { latestTurn, messages = [] }: Thread,
+  message: ThreadMessage | undefined,
+  sentAt: number,
+): boolean {
+  // A message that was sent during a turn is answered by a later one.
+  if (!latestTurn || message?.dispatchMode) return false
+  const firstReplyIndex = messages.findIndex(({ turnId }) => turnId === latestTurn.turnId)
+  // Without a reply, the order of the messages doesn't show which of them the turn answers.
+  if (firstReplyIndex < 0) return sentAt - requestTime(latestTurn) < MAX_CLOCK_DIFFERENCE_MS
+  return firstReplyIndex >= messages.findLastIndex(({ role }) => role === 'user')
 }
 
 export function isSessionRunningTurn(session: ThreadSession | null | undefined): boolean {
