@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { unreachableError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { settle } from '../testing/manualClock'
@@ -375,6 +375,33 @@ test('a message waits for unconfirmed settings, and for its own chat only', asyn
   await next
   expect(computer.commands.at(-1)).toMatchObject({ message: { messageId: 'n' }, runtimeMode: 'auto' })
 })
+
+test.each([
+  ['access', SUPERVISED, { runtimeMode: 'approval-required' }],
+  ['plan mode', { interactionMode: 'plan' }, { interactionMode: 'plan' }],
+  [
+    'model',
+    { harness: 'claude', model: 'opus' },
+    { modelSelection: { provider: 'claudeAgent', model: 'opus' } },
+  ],
+])(
+  'a message that is held up is sent with the %s that the user has chosen since',
+  async (_, choice, settings) => {
+    const { link } = computer
+    const request = link.request.bind(link)
+    vi.spyOn(link, 'request').mockImplementationOnce(async (...message) => {
+      await choose(choice)
+      await settle()
+      return request(...message)
+    })
+    await computer.adapter.request('conversation.send', {
+      conversationId: 'chat',
+      text: 'Light it',
+      messageId: 'm',
+    })
+    expect(computer.commands.at(-1)).toMatchObject({ message: { messageId: 'm' }, ...settings })
+  },
+)
 
 test('less access chosen offline is shown, even if the computer has accepted more without reporting it yet', async () => {
   changeOnComputer({ runtimeMode: 'approval-required' })

@@ -405,6 +405,11 @@ export async function withSyncedThread<ResponseData>(
   act: (chat: Thread | null, options: ConditionalSendOptions) => Promise<ResponseData>,
 ): Promise<ResponseData> {
   const { link, live, runSettings } = computer
+  const currentSettings = () => {
+    const chat = live.newestThreadVersion(threadId)
+    return chat && runSettings.effectiveSettings(chat)
+  }
+  let checkedSettings: AgentRunSettings | undefined
   return checkThenSend(
     computer,
     limitMs,
@@ -412,9 +417,11 @@ export async function withSyncedThread<ResponseData>(
       await runSettings.whenNoChangesPending(threadId)
       // A link may look open for a while after the network is gone, so check that the computer responds.
       if (link.isComputerUnresponsive) await computer.receivePendingEvents(sendWithinMs)
-      return live.getSyncedThread(threadId, sendWithinMs)
+      const chat = await live.getSyncedThread(threadId, sendWithinMs)
+      checkedSettings = currentSettings()
+      return chat
     },
     act,
-    () => !runSettings.hasPendingChange(threadId),
+    () => !runSettings.hasPendingChange(threadId) && structuralEqual(currentSettings(), checkedSettings),
   )
 }
