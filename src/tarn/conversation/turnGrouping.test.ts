@@ -243,6 +243,23 @@ test('messages that were waiting during a stop stay unanswered, and later replie
   ).toBe('B | b')
 })
 
+test('after a stop and a compaction, later replies still belong to their own messages', () => {
+  const waiting = { dispatchMode: 'queue', startsNewTurn: true } as const
+  const happened = [
+    userMessage(0, 'A'),
+    activity(1, 'turn.started'),
+    userMessage(2, 'B', waiting),
+    userMessage(3, 'C', waiting),
+    activity(4, 'turn.aborted'),
+    activity(60, 'context-compaction', {}, other),
+    activity(61, 'turn.completed', {}, other),
+    userMessage(70, 'D'),
+    agentMessage(71, 'd', { turnId: 'V' }),
+  ]
+  expect(groupsOf(...happened).slice(2)).toEqual(['C | ', 'D | d'])
+  expect(groupByTurn(sampleChat(happened))[2]?.skipped).toBe('surely')
+})
+
 test('if the computer continues with the queued messages after a stop, it answers them in order', () => {
   const waiting = { dispatchMode: 'queue', startsNewTurn: true } as const
   const happened = [

@@ -243,7 +243,7 @@ export class MessageGrouper {
     if (!message.dispatchMode && sentAt >= this.threadCreatedAt) this.stopWaitingForCopiedMessages()
     if (msSinceLastEntry > MAX_TURN_START_MS && this.currentTurnId === this.endedTurnId)
       this.markMessagesAgentMaySkip()
-    if (!message.dispatchMode) this.markMessagesAgentSkipped()
+    if (!message.dispatchMode) this.markMessagesAgentSkipped(this.lastStopAt)
     // If the user sends a skipped message again, the first one no longer counts as skipped.
     const repeatedIndex = this.skippedIndexes.find(
       skippedIndex => this.groups[skippedIndex]?.user?.text === message.text,
@@ -353,10 +353,14 @@ export class MessageGrouper {
 
   /**
    * Called when the agent turns out to be idle. This means that the computer has dropped the messages that were
-   * possibly skipped.
+   * possibly skipped, and all others from before `stoppedAt`. Those no longer count as possibly skipped if another turn
+   * has started since the stop, for example because the user compacted the conversation.
    */
-  private markMessagesAgentSkipped(): void {
-    const isPossiblySkipped = (index: number) => this.groups[index]?.skipped === 'perhaps'
+  private markMessagesAgentSkipped(stoppedAt = 0): void {
+    const isPossiblySkipped = (index: number) => {
+      const { skipped, startedAt } = this.groups[index]!
+      return skipped === 'perhaps' || startedAt < stoppedAt
+    }
     for (const index of this.waitingIndexes.filter(isPossiblySkipped))
       for (const skipped of [index, ...(this.pendingSteering.get(index) ?? [])]) {
         this.getMutableGroup(skipped).skipped = 'surely'
