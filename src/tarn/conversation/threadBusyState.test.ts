@@ -66,8 +66,14 @@ test.each<[string, Parameters<typeof sampleChat>, boolean]>([
     false,
   ],
   ['a turn without a reply', [[userMessage(0.1, 'A')]], false],
-  ['a turn in the list of threads', [[], { messages: undefined, latestUserMessageAt: timeAt(4.9) }], false],
+  ['a turn in the list of threads', [[], { messages: undefined, latestUserMessageAt: timeAt(0.1) }], false],
   ['an earlier turn', [[userMessage(0, 'A'), agentMessage(2, 'a'), userMessage(4.5, 'B')]], true],
+  ['an earlier turn without a reply', [[userMessage(0, 'A'), userMessage(4.5, 'B')]], true],
+  [
+    'an earlier turn in the list of threads',
+    [[], { messages: undefined, latestUserMessageAt: timeAt(4.5) }],
+    true,
+  ],
   [
     'a turn during which it was sent',
     [[userMessage(0, 'A'), userMessage(1, 'B', { dispatchMode: 'queue' }), agentMessage(2, 'a')]],

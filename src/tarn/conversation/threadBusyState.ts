@@ -10,7 +10,6 @@ import type {
 import { memoizePerObject } from '../memoizePerObject'
 import { parseIsoTime } from '../tools/payloadValues'
 import { NO_ACTIVITIES } from './activityKinds'
-import { MAX_CLOCK_DIFFERENCE_MS } from './turnGrouping'
 
 /** How long a thread counts as busy after the user sent a message, if no turn answers it. */
 const DISPATCH_GRACE_MS = 120_000
@@ -48,7 +47,6 @@ export function dispatchGraceExpiryAt(thread: Thread, now: number = Date.now()):
   if (sentAt === 0 || message?.startsNewTurn === false) return null
   // A fork starts with copies of the messages of its original thread. No turn will answer these copies.
   if (sentAt < parseIsoTime(thread.createdAt)) return null
-  if (!message && latestTurn && parseIsoTime(latestTurn.completedAt) >= sentAt) return null
   const { failures } = turnStartEvents(thread.activities ?? NO_ACTIVITIES)
   if (failures.some(({ kind, at }) => kind === 'provider.turn.start.failed' && at >= sentAt)) return null
   if (sentAt <= requestTime(latestTurn) || isAnsweredByLatestTurn(thread, message, sentAt)) return null
@@ -70,8 +68,8 @@ function isAnsweredByLatestTurn(
   // A message that was sent during a turn is answered by a later one.
   if (!latestTurn || message?.dispatchMode) return false
   const firstReplyIndex = messages.findIndex(({ turnId }) => turnId === latestTurn.turnId)
-  // Without a reply, the order of the messages doesn't show which of them the turn answers.
-  if (firstReplyIndex < 0) return sentAt - requestTime(latestTurn) < MAX_CLOCK_DIFFERENCE_MS
+  // Without a reply, only the end of the turn shows whether the message was sent later.
+  if (firstReplyIndex < 0) return parseIsoTime(latestTurn.completedAt) >= sentAt
   return firstReplyIndex >= messages.findLastIndex(({ role }) => role === 'user')
 }
 

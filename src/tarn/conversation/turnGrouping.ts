@@ -70,7 +70,7 @@ const MAX_TURN_START_MS = 600_000
  * Messages that are closer together than this keep the computer's order. Their times aren't exact enough, because each
  * phone uses its own clock.
  */
-export const MAX_CLOCK_DIFFERENCE_MS = 5000
+const MAX_CLOCK_DIFFERENCE_MS = 5000
 
 /**
  * A background task that ends within this time after a stop was stopped, too. Some agents then report that it failed or
