@@ -16,7 +16,8 @@ export interface InChatMatch {
 
 /** Returns the matches from oldest to newest. They never overlap. */
 export function findInChatMatches(turns: readonly Turn[], query: string): InChatMatch[] {
-  const needle = normalizeForSearch(query.trim())
+  // Chinese keyboards insert wide spaces.
+  const needle = normalizeForSearch(query.trim().replace(/\s/g, ' '))
   if (needle === '') return []
   return turns.flatMap((turn, turnIndex) => findMatchesInTurn(turn, turnIndex, needle))
 }

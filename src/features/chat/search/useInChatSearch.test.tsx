@@ -45,9 +45,12 @@ test.each([
   expect(matches.map(({ turnIndex, itemId, start }) => `${turnIndex} ${itemId} ${start}`)).toEqual(places)
 })
 
-test("finds two words on both sides of a line break in the user's message, as in a reply", () => {
-  const turns = [turn('t', userMessage('the old\nlamp'), reply('the old\nlamp'))]
-  expect(findInChatMatches(turns, 'old lamp').map(({ start }) => start)).toEqual([4, 4])
+test.each([
+  ['a line break', 'the old\nlamp', 'old lamp'],
+  ['a wide space', '旧的　灯塔', '的　灯'],
+])("finds two words on both sides of %s in the user's message and in a reply", (_, text, query) => {
+  const matches = findInChatMatches([turn('t', userMessage(text), reply(text))], query)
+  expect(matches.map(({ start }) => start)).toEqual([text.indexOf(query[0]!), text.indexOf(query[0]!)])
 })
 
 const show = vi.fn()
