@@ -184,11 +184,18 @@ test('tasks from other tools are imported only as the user has seen them, and th
   expect([request?.payload.externalIds, more]).toEqual([['codex:links'], []])
 })
 
-test('the template for a watch opens a chat with a prepared message', async ({ phone }) => {
+test('templates show their complete schedule, and the one for a watch opens a chat with a prepared message', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/automations')
   await page.getByRole('tab', { name: 'Templates' }).click()
+  const schedule = page.getByText('Every Thursday at 6:00 PM')
+  const isCutOff = await schedule.evaluate(
+    text => text.scrollWidth > text.clientWidth || text.scrollHeight > text.clientHeight,
+  )
+  expect(isCutOff).toBe(false)
   await page.getByRole('button', { name: 'Live project error watch' }).click()
   await expect(phone.field).toHaveValue(/^Watch this repository every 5 minutes/)
 })

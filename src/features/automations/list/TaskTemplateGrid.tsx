@@ -11,7 +11,6 @@ import {
   panelBoxStyle,
   RADIUS_CURVE,
   radii,
-  sizes,
   space,
   themedStyles,
   useColors,
@@ -49,13 +48,7 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
       <AppText variant="uiMedium" tone="ink" numberOfLines={2}>
         {title}
       </AppText>
-      <AppText
-        {...summaryAccessibility.valueProps}
-        variant="secondary"
-        tone="inkSecondary"
-        numberOfLines={2}
-        style={styles.summary}
-      >
+      <AppText {...summaryAccessibility.valueProps} variant="secondary" tone="inkSecondary" numberOfLines={2}>
         {t(template.summary)}
       </AppText>
       <View style={styles.when}>
@@ -64,7 +57,7 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
           {...scheduleAccessibility.valueProps}
           variant="caption"
           tone="inkSecondary"
-          numberOfLines={1}
+          numberOfLines={2}
           style={styles.meta}
         >
           {t(template.scheduleMeta)}
@@ -109,13 +102,12 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.fillSecondary,
     ...RADIUS_CURVE,
   },
-  summary: { flexGrow: 1 },
   when: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.xs,
-    marginTop: space.xs,
-    height: sizes.iconSm,
+    marginTop: 'auto',
+    paddingTop: space.xs,
   },
   meta: { flexShrink: 1 },
   waiting: { width: CARD_WIDTH, gap: space.md },
