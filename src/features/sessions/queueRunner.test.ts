@@ -180,6 +180,26 @@ test('a queue continues after the user has stopped an agent with an error and le
   await desktop.close()
 }, 60_000)
 
+test('a queue waits for the user if Tarn was closed during the turn', async () => {
+  const { clock, desktop, pairedPhone } = await startStorm()
+  const phone = await pairedPhone()
+  const { queue, outbox } = phone.outgoing
+  const workspace = phone.workspace.value()
+  const chats = workspace.sessions.filter(({ busy }) => !busy).slice(0, 2)
+  workspace.watch(chats[0]?.id ?? '')
+  await clock.advance(2000)
+  for (const { id } of chats) {
+    await outbox.submitMessage({ conversationId: id, text: 'slowly' })
+    queue.enqueue(id, 'deploy it')
+  }
+  await clock.advance(1000)
+  await desktop.restart()
+  await clock.advance(120_000)
+  expect(chats.map(({ id }) => queue.messages.ofChat(id).length)).toEqual([1, 1])
+  phone.close()
+  await desktop.close()
+}, 60_000)
+
 test('the draft for a Tarnbot stays with it in the archive, and moves to the new-chat draft when the Tarnbot is deleted', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()

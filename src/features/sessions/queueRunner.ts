@@ -267,8 +267,7 @@ function chatSendReadiness(
 }
 
 /**
- * Whether a turn has failed. A turn that the user stopped doesn't count, because the user wants the queued messages to
- * be handled instead.
+ * Whether a turn has failed or was interrupted, for example because Tarn was closed on the computer. A turn that the
+ * user stopped doesn't count, because the user wants the queued messages to be handled instead.
  */
-const hasFailed = (turn?: Turn) =>
-  turn?.items.some(item => item.type === 'outcome' && item.state !== 'stopped') ?? false
+const hasFailed = (turn?: Turn) => turn?.items.some(item => item.type === 'outcome' && !item.byUser) ?? false
