@@ -69,20 +69,30 @@ async function whileOffline(work: () => Promise<unknown>, atTheComputer = async 
   await clock.advance(60_000)
 }
 
-test('queued messages of an archived chat are not sent', async () => {
+test('queued messages of a chat that the user archives stay there as its draft, also after a restart', async () => {
   await say('slowly')
   await clock.advance(300)
-  phone.outgoing.queue.enqueue(chat, 'and deploy')
+  for (const text of ['and deploy', 'then rest']) phone.outgoing.queue.enqueue(chat, text)
   await clock.advance(100)
   expect(await countOf('and deploy')).toBe(0)
   const archiving = workspace().archiveSession(chat)
   await clock.advance(120_000)
   await archiving
-  expect([await countOf('slowly'), await countOf('and deploy')]).toEqual([1, 0])
-  expect(phone.outgoing.queue.messages.ofChat(chat)).toHaveLength(1)
+  expect(await countOf('slowly')).toBe(1)
   phone.restart()
   await clock.advance(60_000)
-  expect([await countOf('and deploy'), draft()]).toEqual([0, 'and deploy'])
+  expect([await countOf('and deploy'), draft(chat), draft()]).toEqual([0, 'and deploy\n\nthen rest', ''])
+})
+
+test('queued messages stay in the queue if the user fails to archive the chat', async () => {
+  await say('slowly')
+  await clock.advance(300)
+  phone.outgoing.queue.enqueue(chat, 'and deploy')
+  await desktop.injectFault('thread.archive', { kind: 'refused', message: 'No', details: {} }, 1)
+  const archiving = expect(workspace().archiveSession(chat)).rejects.toThrow()
+  await clock.advance(120_000)
+  await archiving
+  expect([await countOf('and deploy'), draft(chat)]).toEqual([1, ''])
 })
 
 test('queued messages are sent in a chat that is in no list, until its hub is archived', async () => {

@@ -262,6 +262,9 @@ export class ProjectAndChatListStore {
       const archive = () =>
         this.hideChatDuringRemoval(id, this.sendChange('session.archive', { conversationId: id }))
       await this.services.outgoing.outbox.whileRemovingChat(firstMessage, 'archive', archive)
+      // The queue would take the chat for one that was archived at the computer, and return its messages to the draft for
+      // new chats.
+      this.services.outgoing.moveQueuedMessagesToDraft(id)
     }
   }
 

@@ -200,6 +200,16 @@ export class OutgoingMessageManager {
     this.outbox.moveContentToDraft(draftKey(computerFingerprint), [quote, draft])
   }
 
+  /** Moves a chat's queued messages to the draft of the same chat, where they wait for the user. */
+  moveQueuedMessagesToDraft(chatId: string): void {
+    const { messages } = this.queue
+    const sources = messages.ofChat(chatId).map(message => () => messages.removeIfUnchanged(message))
+    this.outbox.moveContentToDraft(
+      draftKey(computerFingerprintOfScope(currentPairingScope()), chatId),
+      sources,
+    )
+  }
+
   /** Whether anything that was written for this computer hasn't been sent yet. */
   hasUnsentMessagesOrDrafts(computerFingerprint: string): boolean {
     return (
