@@ -45,7 +45,9 @@ test('after declining a command, the user can type right away what the agent sho
   await page.getByRole('button', { name: 'Tell Tarn what to do instead' }).click()
   await expect(phone.field).toBeFocused()
   await expect(page.getByText('All right, nothing was deployed.')).toBeVisible()
-  await expect(phone.field).toHaveAccessibleName('Ask Tarn anything…')
+  // The turn is over.
+  await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible()
+  await expect(phone.field).toHaveAccessibleName('Tell Tarn what to do instead…')
   // The user continues at the computer.
   await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.turn.start',

@@ -174,11 +174,13 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const surface = useRef<ViewHandle>(null)
   const photos = useComposerPhotoStrip(composition, surface)
 
-  // The hint is about the running turn, or about a question of the agent. It must not return with the next turn.
-  const isHintOutdated = inbox.hint !== null && !busy && !props.hasQuestion
+  // The hint is about the last turn, or about a question of the agent. Remove it when the next turn starts, or when the
+  // user leaves the chat.
+  const isTurnRunning = busy || props.hasQuestion === true
   useEffect(() => {
-    if (isHintOutdated && inboxKey) clearHint(inboxKey)
-  }, [isHintOutdated, inboxKey])
+    if (isTurnRunning && inboxKey) clearHint(inboxKey)
+  }, [isTurnRunning, inboxKey])
+  useEffect(() => (inboxKey ? () => clearHint(inboxKey) : undefined), [inboxKey])
   const placeholder = offline
     ? t('Reconnecting to computer…')
     : (lockedReason ?? inbox.hint ?? props.placeholder ?? placeholderForTab('home', { busy }))
