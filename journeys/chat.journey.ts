@@ -59,6 +59,28 @@ test('after declining a command, the user can type right away what the agent sho
   await expect(phone.field).toHaveAccessibleName('Ask for follow-up changes')
 })
 
+test('what the agent should do instead of a declined command is sent before the queued messages', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.wasPaired()
+  const threadId = await phone.openChat('lamp flicker')
+  await phone.say('Please deploy it')
+  await expect(page.getByRole('button', { name: 'Tell Tarn what to do instead' })).toBeVisible()
+  await phone.say('Then tell everybody')
+  await page.getByRole('button', { name: 'Tell Tarn what to do instead' }).click()
+  // The turn is over.
+  await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible()
+  await phone.write('Only build it')
+  await phone.send()
+  const sentTexts = async () =>
+    (await desktop.thread(threadId))?.messages.flatMap(({ role, text }) => (role === 'user' ? text : []))
+  await expect
+    .poll(async () => (await sentTexts())?.slice(-3))
+    .toEqual(['Please deploy it', 'Only build it', 'Then tell everybody'])
+})
+
 test("questions are answered one after another, with the agent's options or the user's own text", async ({
   phone,
 }) => {

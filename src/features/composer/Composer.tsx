@@ -136,11 +136,14 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     active = true,
     reply,
   } = props
+  const isTurnRunning = busy || props.hasQuestion === true
+  const hasHint = inbox.hint !== null
   const composerOptions = {
     onSend,
     onChatStarted,
     onQueue,
-    queues,
+    // The message that the hint asks for comes before the queued ones.
+    queues: queues && (isTurnRunning || !hasHint),
     sendsOffline,
     uploads,
     onSlashCommand,
@@ -176,11 +179,18 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   // The hint is about the last turn, or about a question of the agent. Remove it when the next turn starts, or when the
   // user leaves the chat.
-  const isTurnRunning = busy || props.hasQuestion === true
   useEffect(() => {
     if (isTurnRunning && inboxKey) clearHint(inboxKey)
   }, [isTurnRunning, inboxKey])
-  useEffect(() => (inboxKey ? () => clearHint(inboxKey) : undefined), [inboxKey])
+  const { queue } = composition.outgoing
+  useEffect(() => {
+    if (!hasHint || !inboxKey) return
+    const resumeQueue = queue.pause(inboxKey)
+    return () => {
+      clearHint(inboxKey)
+      resumeQueue()
+    }
+  }, [hasHint, inboxKey, queue])
   const placeholder = offline
     ? t('Reconnecting to computer…')
     : (lockedReason ?? inbox.hint ?? props.placeholder ?? placeholderForTab('home', { busy }))

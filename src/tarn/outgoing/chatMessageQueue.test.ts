@@ -100,6 +100,16 @@ test('after a limit or a failure, the queue waits for the user, and continues af
   expect(phone.sent).toEqual(['one', 'three', 'two'])
 })
 
+test('a paused queue waits, and continues as soon as it is resumed', async () => {
+  const resume = queue().pause('chat')
+  await setStatus('free')
+  await phone.clock.advance(60_000)
+  expect(phone.sent).toEqual([])
+  resume()
+  await settle()
+  expect(phone.sent).toEqual(['one'])
+})
+
 test('if the user writes after a failure while the computer is offline, the queue continues later', async () => {
   await setStatus('stuck')
   await setStatus('unknown')

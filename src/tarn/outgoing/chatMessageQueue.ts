@@ -91,6 +91,7 @@ export class ChatMessageQueue {
    * is stuck, because the user had seen how the last turn ended.
    */
   private readonly continuedChats = new Set<string>()
+  private readonly pausedChats = new Set<string>()
   private readonly otherWindows: UnresponsiveWindowTracker
   private readonly retryScheduler: RetryScheduler
   private readonly dependencies: QueueDependencies
@@ -197,6 +198,15 @@ export class ChatMessageQueue {
     return this.isSubmittingMessage(conversationId) || this.awaitedTurns.has(conversationId)
   }
 
+  /** Stops sending the queued messages of a chat until the returned function is called. */
+  pause(conversationId: string): Stop {
+    this.pausedChats.add(conversationId)
+    return () => {
+      this.pausedChats.delete(conversationId)
+      this.sendNextMessage(conversationId)
+    }
+  }
+
   stopSendingInChat(conversationId: string): void {
     this.chats.delete(conversationId)
   }
@@ -235,7 +245,7 @@ export class ChatMessageQueue {
       return
     if (this.isSubmittingMessage(conversationId)) return
     if (this.dependencies.isSending(conversationId)) return this.holdMessagesUntilTurnEnd(conversationId)
-    if (this.awaitedTurns.has(conversationId)) return
+    if (this.awaitedTurns.has(conversationId) || this.pausedChats.has(conversationId)) return
     if (this.otherWindows.shouldOtherWindowSendMessage(message, true)) return
     this.chatsWaitingForUser.delete(conversationId)
     const send: SendQueuedMessage = content => chat.send({ ...content, createdAt })
