@@ -194,6 +194,36 @@ test('the page of a new chat closes as soon as the user deletes the chat, even w
   await phone.sees('What should we build in Lighthouse?')
 })
 
+test('a new chat can be stopped only once its agent is working', async ({ phone, desktop }) => {
+  const { page } = phone
+  const stop = page.getByRole('button', { name: 'Stop', exact: true })
+  await desktop.setWorktreeDelay(600_000)
+  await phone.wasPaired()
+  await phone.open('/?projectId=project-lighthouse&copy=new')
+  await phone.sees('New copy')
+  await phone.say('Count the waves')
+  await phone.sees('Sending…')
+  await phone.tap('Back')
+  await phone.tap('Awaiting approval: Deploy the new lamp')
+  const others = page.getByTestId('working-sessions')
+  await expect(others.getByRole('button', { name: 'Count the waves', exact: true })).toBeVisible()
+  await expect(others.getByRole('button', { name: 'Stop Deploy the new lamp' })).toBeVisible()
+  await expect(others.getByRole('button', { name: 'Stop Count the waves' })).toHaveCount(0)
+
+  await desktop.injectFault('thread.turn.start', { kind: 'held', ms: 600_000 })
+  await phone.open('/?projectId=project-logbook')
+  await phone.say('Please hang')
+  await expect
+    .poll(async () => (await desktop.threads()).some(({ title }) => title === 'Please hang'))
+    .toBe(true)
+  // Give the phone enough time to learn that the computer has created the chat.
+  await page.waitForTimeout(1000)
+  await phone.sees('Sending…')
+  await expect(stop).toHaveCount(0)
+  await desktop.clearFaults('thread.turn.start')
+  await expect(stop).toBeVisible()
+})
+
 test('another chat that waits for the user can be opened with one tap', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()

@@ -20,6 +20,7 @@ const createSession = (title: string, fields: Partial<SessionSummary>): SessionS
   title,
   harness: 'claude',
   model: '',
+  modelName: '',
   branch: '',
   updatedAt: 0,
   busy: true,

@@ -177,7 +177,7 @@ function WorkingSessionRow({ session, project, onOpen, onStop }: WorkingSessionR
   const t = useT()
   const styles = useStyles()
   const approvalText = useAwaitingApprovalText()
-  const { title, waiting } = session
+  const { title, waiting, modelName } = session
   const stopState = usePendingStopRequestState(stopRequestKey('chat', session.id))
   const requestText = waiting === 'approval' ? approvalText : t('Has a question for you')
   const statusText = waiting ? requestText : project ? '' : t('Working…')
@@ -206,16 +206,19 @@ function WorkingSessionRow({ session, project, onOpen, onStop }: WorkingSessionR
           </AppText>
         </View>
       </RowButton>
-      <Pressable
-        role="button"
-        aria-label={t('Stop {title}', { title })}
-        onPress={onStop}
-        style={({ pressed }) => [styles.stop, pressed && styles.pressed]}
-      >
-        <AppText variant="uiMedium" tone="danger">
-          {stopState ? stopButtonLabel(stopState) : t('Stop')}
-        </AppText>
-      </Pressable>
+      {/* Without `modelName`, the computer doesn't have the chat yet, so there is nothing to stop. */}
+      {modelName !== undefined && (
+        <Pressable
+          role="button"
+          aria-label={t('Stop {title}', { title })}
+          onPress={onStop}
+          style={({ pressed }) => [styles.stop, pressed && styles.pressed]}
+        >
+          <AppText variant="uiMedium" tone="danger">
+            {stopState ? stopButtonLabel(stopState) : t('Stop')}
+          </AppText>
+        </Pressable>
+      )}
     </View>
   )
 }

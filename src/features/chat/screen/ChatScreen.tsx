@@ -150,9 +150,10 @@ const EMPTY_CHAT_GREETING = <NoMessagesNotice />
  */
 function useChatStatus(sessionId: string, startingMessage?: OutgoingMessage): ConversationStatus {
   const status = useConversation(sessionId)
-  return startingMessage
-    ? { ...status, busy: status.busy || startingMessage.state === 'sending', error: null }
-    : status
+  if (!startingMessage) return status
+  // The computer may have created the chat, but its agent can't be stopped before it has received the message.
+  const isSending = startingMessage.state === 'sending' && !status.busy
+  return { ...status, ...(isSending && { known: false, busy: true }), error: null }
 }
 
 /**
