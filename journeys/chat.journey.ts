@@ -433,6 +433,38 @@ everywhere("a new chat doesn't start in the copy of another project", async ({ p
 })
 
 everywhere(
+  'a new copy of the project is only for the chat for which it was chosen',
+  async ({ phone, desktop }) => {
+    const startOnNewCopy = async (text: string) => {
+      await phone.tap('New chat on a new copy')
+      await phone.sees('New copy')
+      await phone.say(text)
+    }
+    await phone.wasPaired()
+    await phone.open('/projects/project-lighthouse')
+    await startOnNewCopy('Count the waves')
+    await desktop.untilReceived('Count the waves')
+    await phone.tap('Back')
+    await phone.sees('Local')
+    await phone.say('Count the gulls')
+    await desktop.untilReceived('Count the gulls')
+    await navigateTo(phone, '/projects/project-lighthouse')
+    // The text of a chat that couldn't start returns together with its copy.
+    await desktop.refuse('thread.create', 'The keeper sleeps.', undefined, 1)
+    await startOnNewCopy('Count the ships')
+    await phone.tap('OK')
+    await phone.sees('New copy')
+    const chats = (await desktop.threads()).map(({ title, worktreePath }) => [title, worktreePath])
+    expect(chats).toEqual(
+      expect.arrayContaining([
+        ['Count the waves', expect.any(String)],
+        ['Count the gulls', null],
+      ]),
+    )
+  },
+)
+
+everywhere(
   'a new chat starts in the project that was chosen last, even if the user has just deselected another one',
   async ({ phone, desktop }) => {
     await phone.wasPaired()

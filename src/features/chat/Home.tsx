@@ -50,7 +50,27 @@ export function Home() {
     const current = project && { current: project.id }
     router.push({ pathname: '/projects', params: { pick: '1', ...current } })
   }
-  return <NewChatScreen project={project} {...(project && copy)} onPickProject={pickProject} />
+  const isFocused = useIsFocused()
+  const routeParams = useRouteParams<Record<string, string>>()
+  const paramsOfLastChat = useRef<object>(null)
+  useEffect(() => {
+    if (!isFocused || paramsOfLastChat.current !== routeParams) return
+    paramsOfLastChat.current = null
+    // The user has returned from a chat on a new copy of the project. The next chat doesn't need another copy, unless
+    // the last one couldn't start and its text is back.
+    if (routeParams.copy === 'new' && !outgoingMessageManager.drafts.hasDraftContent(draftKey))
+      navigation.setParams({ copy: undefined })
+  }, [isFocused, routeParams, navigation, draftKey])
+  return (
+    <NewChatScreen
+      project={project}
+      {...(project && copy)}
+      onPickProject={pickProject}
+      onSent={() => {
+        paramsOfLastChat.current = routeParams
+      }}
+    />
+  )
 }
 
 /**

@@ -16,9 +16,11 @@ import { useOpenAppsScreen } from './useOpenAppsScreen'
 
 interface NewChatScreenProps extends FolderForNewChat {
   onPickProject: () => void
+  /** Called when the first message of a chat has been submitted. */
+  onSent: () => void
 }
 
-export function NewChatScreen({ onPickProject, ...folderForNewChat }: NewChatScreenProps) {
+export function NewChatScreen({ onPickProject, onSent, ...folderForNewChat }: NewChatScreenProps) {
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
@@ -39,7 +41,10 @@ export function NewChatScreen({ onPickProject, ...folderForNewChat }: NewChatScr
           onOpenApps={openApps}
           onPickProject={onPickProject}
           newChatId={newChatId}
-          onSent={() => setNewChatId(randomUuid())}
+          onSent={() => {
+            setNewChatId(randomUuid())
+            onSent()
+          }}
           onOpen={chatId => router.push(chatHref(projectAndChat.project.id, chatId))}
         />
       }
