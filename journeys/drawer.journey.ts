@@ -272,6 +272,24 @@ test("the oldest chat is found on the project's page, and a new chat can work on
   await expect(page).toHaveURL(/\/session\//)
 })
 
+test('while the computer is off, pulling down the list only tries to reconnect', async ({
+  phone,
+  desktop,
+}) => {
+  const { page } = phone
+  await phone.pair()
+  await phone.openDrawer()
+  const heading = page.getByText('Projects', { exact: true })
+  await heading.click({ trial: true })
+  const readTop = async () => (await heading.boundingBox())?.y
+  const top = await readTop()
+  await desktop.goOffline()
+  await page.getByText('Reconnecting…').waitFor({ state: 'attached' })
+  await phone.swipe([150, 300], [150, 500])
+  // During a refresh, the list stays pulled down.
+  await expect.poll(readTop).toBe(top)
+})
+
 onPhones('a swipe scrolls wide code sideways, and opens the drawer elsewhere', async ({ phone }) => {
   // The simulated phone can't scroll, so the display has to be high enough to show the code.
   phone.device.screen.height = 1600

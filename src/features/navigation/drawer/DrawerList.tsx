@@ -157,7 +157,11 @@ export function DrawerList(props: DrawerListProps) {
     }
   }
   const connectionStore = useConnectionStore()
-  const pull = usePullToRefresh(() => connectionStore.value().refresh())
+  const pull = usePullToRefresh(() => {
+    const { connected, refresh, reconnect } = connectionStore.value()
+    // While offline, only reconnect. The lists are loaded automatically once the connection is back.
+    return connected ? refresh() : reconnect()
+  })
   const listRef = useScrollToTopOnSearch<DrawerRow>(query)
   return (
     <List
