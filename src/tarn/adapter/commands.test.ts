@@ -82,43 +82,19 @@ test("a message doesn't join a turn that waits for approval, because it would en
 })
 
 test.each([
-  ['joins a turn that was running when it was written', -600_000, true, true],
-  ['joins a turn that seems slightly newer, because the clocks may differ', 30_000, true, true],
-  ['waits for the end of a turn that was started after it was written', 600_000, true, false],
-  ["joins the running turn if the computer's time is unknown", 600_000, false, true],
-])('a message %s', async (_, turnDelay, isTimeKnown, joinsTurn) => {
+  ['joins a turn that was running when it was written', -600_000, true],
+  ['joins a turn that seems slightly newer, because the clocks may differ', 30_000, true],
+  ['waits for the end of a turn that was started after it was written', 600_000, false],
+])('a message %s', async (_, turnDelay, joinsTurn) => {
   const saidAt = computer.clock.now()
   const latestTurn = {
     turnId: 'turn',
     state: 'running',
     requestedAt: new Date(saidAt + turnDelay).toISOString(),
   }
-  computer.adapter.phone.isComputerTimeKnown = () => isTimeKnown
   computer.setLists([shop], [{ ...chat, latestTurn }])
   await request('conversation.send', { text: 'The blue one', messageId: 'm', dispatchMode: 'steer', saidAt })
   expect(computer.commands.map(command => 'dispatchMode' in command)).toEqual([joinsTurn])
-})
-
-test("a retried message joins the running turn if the computer's time was unknown when the retry began", async () => {
-  const saidAt = computer.clock.now()
-  const latestTurn = {
-    turnId: 'turn',
-    state: 'running',
-    requestedAt: new Date(saidAt + 600_000).toISOString(),
-  }
-  let isTimeKnown = false
-  computer.adapter.phone.isComputerTimeKnown = () => isTimeKnown
-  computer.setLists([shop], [{ ...chat, latestTurn }])
-  computer.link.respond('orchestration.getThreadDetailSnapshot', () => {
-    isTimeKnown = true
-    return { thread: chat }
-  })
-  const message = { text: 'The blue one', messageId: 'm', dispatchMode: 'steer', saidAt, retry: true }
-  const sending = request('conversation.send', message)
-  await computer.clock.advance(LISTS_CATCH_UP_MS)
-  await sending
-  expect(isTimeKnown).toBe(true)
-  expect(computer.commands).toMatchObject([{ dispatchMode: 'steer' }])
 })
 
 test('a command has the id given by the caller, and the time on the computer', async () => {

@@ -1,9 +1,6 @@
 import type { PhoneSystemServices } from './computerClient'
 
-export type PhoneAndComputerClock = Pick<
-  PhoneSystemServices,
-  'clock' | 'computerTime' | 'isComputerTimeKnown'
->
+export type PhoneAndComputerClock = Pick<PhoneSystemServices, 'clock' | 'computerTime'>
 
 /**
  * The current time on the computer. Compare times that the computer reports with this one, not with `clock.now()`,

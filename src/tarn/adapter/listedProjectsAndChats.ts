@@ -145,15 +145,13 @@ const busyCache = new WeakMap<Thread, boolean>()
 
 /**
  * Whether an agent is working in the chat. The result is cached, unless a message waits for its turn to begin. In that
- * case, it depends on the time. Before the computer's time is known, a waiting message may seem too old, so nothing is
- * cached.
+ * case, it depends on the time.
  */
 export function isBusy(thread: Thread, phone: PhoneAndComputerClock): boolean {
   const cached = busyCache.get(thread)
   if (cached !== undefined) return cached
   const now = computerNow(phone)
   const busy = isThreadBusy(thread, now)
-  const isTimeKnown = phone.isComputerTimeKnown?.() !== false
-  if (isTimeKnown && dispatchGraceExpiryAt(thread, now) === null) busyCache.set(thread, busy)
+  if (dispatchGraceExpiryAt(thread, now) === null) busyCache.set(thread, busy)
   return busy
 }

@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { createModelLists } from '../models/modelLists'
 import type { InstanceModels } from '../models/providerInstanceModels'
-import { threadsWithBusyAgents } from '../stopping/stopEverything'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -61,22 +60,6 @@ test("a chat is working as soon as a message was sent, even if the phone's clock
       chats(1, () => ({ createdAt: sentAt, latestUserMessageAt: sentAt })),
     )
     expect((await catalog()).sessions).toMatchObject([{ busy: true }])
-  }
-})
-
-test("finds a working chat as soon as the clocks have been compared, even if the phone's clock is wrong", async () => {
-  for (const difference of [300_000, -300_000]) {
-    let isKnown = false
-    computer.adapter.phone.isComputerTimeKnown = () => isKnown
-    computer.adapter.phone.computerTime = time => (isKnown ? time + difference : time)
-    const sentAt = new Date(computer.clock.now() + difference).toISOString()
-    computer.setLists(
-      [shop],
-      chats(1, () => ({ createdAt: sentAt, latestUserMessageAt: sentAt })),
-    )
-    expect(threadsWithBusyAgents(computer.adapter)).toEqual([])
-    isKnown = true
-    expect(threadsWithBusyAgents(computer.adapter)).toHaveLength(1)
   }
 })
 

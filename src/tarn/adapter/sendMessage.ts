@@ -50,8 +50,6 @@ export async function sendMessage(
 ): Promise<EmptyResponse> {
   const { messageId = commandId, saidAt: sentAt, retry } = message
   const requestedAt = computer.phone.clock.now()
-  // Check this before waiting. An event could reveal the computer's time in the meantime, but `sentAt` stays as it is.
-  const isSentAtReliable = computer.phone.isComputerTimeKnown?.() !== false
   const checkOutcome = async () => {
     const earlier = await findEarlierAttempt(computer, threadId, messageId, sentAt)
     if (!earlier) throw new ChatGoneError()
@@ -59,13 +57,7 @@ export async function sendMessage(
   }
   if (retry && (await checkOutcome())) return {}
   const isFromOutbox = message.messageId !== undefined
-  const messageToSend = {
-    ...message,
-    messageId,
-    requestedAt,
-    isSentAtReliable,
-    isDraftRestored: isFromOutbox,
-  }
+  const messageToSend = { ...message, messageId, requestedAt, isDraftRestored: isFromOutbox }
   const send = () => sendToThread(computer, threadId, messageToSend, commandId)
   try {
     // Don't repeat messages from the outbox here, because the outbox does this itself.
@@ -89,9 +81,8 @@ async function sendToThread(
     saidAt: sentAt,
     isWanted = () => true,
     requestedAt,
-    isSentAtReliable,
     isDraftRestored,
-  }: SendMessageParams & Required<StopCheck> & { isSentAtReliable: boolean },
+  }: SendMessageParams & Required<StopCheck>,
   commandId: string,
 ): Promise<EmptyResponse> {
   const files = await uploadAll(computer, threadId, attachments)
@@ -103,7 +94,7 @@ async function sendToThread(
     // Don't add the message to a turn that waits for approval, because this would refuse the approval. Don't interrupt
     // a turn that was started after the user sent the message, for example while the phone was offline. Without
     // `dispatchMode`, the message waits until the turn has ended.
-    const canJoinTurn = !chat.hasPendingApprovals && !(isSentAtReliable && hasNewerTurn(chat, sentAt))
+    const canJoinTurn = !chat.hasPendingApprovals && !hasNewerTurn(chat, sentAt)
     const isSteering = dispatchMode === 'steer' && canJoinTurn
     const settings = computer.runSettings.effectiveSettings(chat)
     return computer.dispatch(
