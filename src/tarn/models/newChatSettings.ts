@@ -81,17 +81,20 @@ export const isAccessCurrent = ({ runtimeMode, accessAt = 0 }: ChosenAccess, def
 
 /**
  * Returns the access of a draft for a new chat after text of a chat or message was added to it. The agent gets no more
- * permissions than either text had, whichever was chosen last.
+ * permissions than either text had, whichever was chosen last, and no more than the default.
  */
-export function stricterAccess(
+export function strictestAccess(
   addedTextAccess: ChosenAccess,
   draftAccess: ChosenAccess,
   defaultAccess: ChosenAccess,
 ): ChosenAccess {
   const added = addedTextAccess.runtimeMode === undefined ? defaultAccess : addedTextAccess
   const current = isAccessCurrent(draftAccess, defaultAccess) ? draftAccess : defaultAccess
+  const strictest = [added, current, defaultAccess].reduce((one, other) =>
+    permissionLevel(other) < permissionLevel(one) ? other : one,
+  )
   return {
-    runtimeMode: (permissionLevel(current) < permissionLevel(added) ? current : added).runtimeMode,
+    runtimeMode: strictest.runtimeMode,
     accessAt: Math.max(current.accessAt ?? 0, added.accessAt ?? 0),
   }
 }

@@ -8,7 +8,7 @@ import {
   type ChosenAccess,
   type NewChatSettings,
   NO_PROJECT_ID,
-  stricterAccess,
+  strictestAccess,
 } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { RecordChangedByOtherWindow } from '../storageInterfaces'
@@ -99,8 +99,6 @@ export class ChatAndFieldDraftStore {
    * is inserted after it.
    */
   private readonly returnedTexts = new Map<string, string>()
-  /** Drafts that the user has written in this window, and to which no text has returned. */
-  private readonly ownDrafts = new Set<string>()
   private readonly scheduledSaves = new Map<string, Stop>()
   private readonly listeners = new ListenerSet()
   private readonly store: TransactionalStore
@@ -149,10 +147,10 @@ export class ChatAndFieldDraftStore {
 
   writeDraft(key: string, text: string): void {
     if (text === this.readDraft(key)) return
-    const hadContent = this.hasDraftContent(key)
     this.texts.set(key, text)
-    this.limitAccessIfEmptied(key, hadContent)
-    this.scheduleSave(key)
+    // Save an empty text at once, because the next text may get fewer permissions.
+    if (text.trim()) this.scheduleSave(key)
+    else this.flushDraftText(key)
     this.listeners.notify()
   }
 
@@ -167,11 +165,9 @@ export class ChatAndFieldDraftStore {
   writeDraftFiles(key: string, attachments: readonly Attachment[]): void {
     const before = this.readDraftFiles(key)
     if (attachments === before) return
-    const hadContent = this.hasDraftContent(key)
     this.files.set(key, attachments.length > 0 ? attachments : NO_FILES)
     const text = serializeFiles(attachments)
     if (text !== serializeFiles(before)) this.writeStoredText(key + FILES_SUFFIX, text)
-    this.limitAccessIfEmptied(key, hadContent)
     this.saveDraftOptions(key)
     this.listeners.notify()
   }
@@ -280,7 +276,6 @@ export class ChatAndFieldDraftStore {
    */
   restoreToDraft(key: string, { text, attachments, meanings, appMention }: DraftContent): void {
     this.turnOffUnusedImageMode(key)
-    const hasContent = this.hasDraftContent(key)
     const currentText = this.readDraft(key).trim()
     const earlier = this.returnedTexts.get(key)
     const returnedBefore =
@@ -297,7 +292,6 @@ export class ChatAndFieldDraftStore {
       text: joinParagraphs(returned, writtenSince),
       attachments: files,
     })
-    this.ownDrafts.delete(key)
     const mentionedApps = appMention && [
       createAppChip({ label: appMention.label ?? appMention.name, mention: appMention }),
     ]
@@ -305,16 +299,17 @@ export class ChatAndFieldDraftStore {
       ...(mentionedApps && { '.names': JSON.stringify(mentionedApps) }),
       ...meanings,
     }
-    // Read the settings first, because the returned text may change the draft's project. If the draft is empty, ignore
-    // its settings, because they don't apply to the returned text.
-    const { projectId, current } = this.readNextChatSettings(key)
-    const currentSettings = hasContent ? JSON.stringify({ [projectId]: current }) : ''
+    // Read the draft's access first, because the returned text may change the project.
+    const draftAccess = this.readNextChatSettings(key).current
     for (const keySuffix of OPTIONS_KEY_SUFFIXES) {
       const returned = returnedOptions[keySuffix]
       if (!returned) continue
-      const currentOptions =
-        keySuffix === '.next' ? currentSettings : this.readSerializedDraftOptions(key, keySuffix)
-      const merged = mergeOptions(keySuffix, currentOptions, returned, () => this.readDefaultAccess(key))
+      const merged =
+        keySuffix === '.next'
+          ? changeAccess(returned, settings =>
+              strictestAccess(settings, draftAccess, this.readDefaultAccess(key)),
+            )
+          : mergeOptions(this.readSerializedDraftOptions(key, keySuffix), returned)
       this.writeSerializedDraftOptions(key, merged, keySuffix)
     }
   }
@@ -331,28 +326,8 @@ export class ChatAndFieldDraftStore {
       )
     const { next, projectId, current } = this.readNextChatSettings(key)
     const chatAccess = { runtimeMode, accessAt: this.clock.now() }
-    const restricted = { ...current, ...stricterAccess(chatAccess, current, this.readDefaultAccess(key)) }
+    const restricted = { ...current, ...strictestAccess(chatAccess, current, this.readDefaultAccess(key)) }
     this.writeSerializedDraftOptions(key, JSON.stringify({ ...next, [projectId]: restricted }), '.next')
-  }
-
-  /**
-   * Call this after each change of a draft's content. If returned text was removed, the settings for new chats also apply
-   * to the next text, but it gets no more permissions than the default, because the user may have allowed more only for
-   * the returned text. Text that the user has written since the app started doesn't change the access that was prepared
-   * for the next chat.
-   */
-  private limitAccessIfEmptied(key: string, hadContent: boolean): void {
-    const hasContent = this.hasDraftContent(key)
-    if (!hadContent && hasContent) this.ownDrafts.add(key)
-    if (!hadContent || hasContent || this.ownDrafts.has(key)) return
-    if (!this.readSerializedDraftOptions(key, '.next')) return
-    const defaultAccess = this.readDefaultAccess(key)
-    const limited = Object.entries(this.readOptionsRecord(key, '.next')).map(([projectId, chosen]) => {
-      const settings: NewChatSettings = recordOrEmpty(chosen)
-      return [projectId, { ...settings, ...stricterAccess(defaultAccess, settings, defaultAccess) }]
-    })
-    // An empty draft has no stored options, so change only those in memory.
-    this.options.set(`${key}.next`, JSON.stringify(Object.fromEntries(limited)))
   }
 
   /** The draft may belong to a computer with which the phone is no longer paired. */
@@ -367,9 +342,7 @@ export class ChatAndFieldDraftStore {
   }
 
   private readOptionsRecord(key: string, keySuffix: OptionsKeySuffix) {
-    return recordOrEmpty(
-      readJson(anything, this.readSerializedDraftOptions(key, keySuffix), 'options of a draft'),
-    )
+    return parseOptions(this.readSerializedDraftOptions(key, keySuffix))
   }
 
   /** Returns the settings in ".next", and which of them apply to the draft's own project. */
@@ -427,8 +400,6 @@ export class ChatAndFieldDraftStore {
   private mergeOtherWindowChange(storageKey: string, previousStoredText: string): void {
     const storedText = this.readStoredText(storageKey) ?? ''
     const baseKey = baseKeyOf(storageKey)
-    // The other window may have added returned text.
-    this.ownDrafts.delete(baseKey)
     if (OPTIONS_KEY_SUFFIXES.some(keySuffix => storageKey.endsWith(keySuffix))) {
       // The other window deletes the stored options when it sends the draft, but continues to use some of them.
       const isDraftEmpty = !this.readStoredText(baseKey) && !this.readStoredText(baseKey + FILES_SUFFIX)
@@ -465,13 +436,11 @@ export class ChatAndFieldDraftStore {
   }
 
   private replaceDraft(key: string, { text, attachments }: DraftContent): void {
-    const hadContent = this.hasDraftContent(key)
     this.store.transaction(() => {
       this.texts.set(key, text)
       this.flushDraftText(key)
       this.writeDraftFiles(key, attachments)
     })
-    this.limitAccessIfEmptied(key, hadContent)
     this.listeners.notify()
   }
 
@@ -487,6 +456,11 @@ export class ChatAndFieldDraftStore {
 
   private saveDraftOptions(key: string): void {
     const hasContent = this.hasDraftContent(key)
+    if (!hasContent && this.readStoredText(`${key}.next`)) {
+      // The user may have allowed more than the default only for the text that is now gone.
+      const limit = (settings: NewChatSettings) => strictestAccess({}, settings, this.readDefaultAccess(key))
+      this.options.set(`${key}.next`, changeAccess(this.readSerializedDraftOptions(key, '.next'), limit))
+    }
     const writeIfChanged = (name: string, text: string) => {
       if ((this.readStoredText(name) ?? '') !== text) this.writeStoredText(name, text)
     }
@@ -525,29 +499,23 @@ const joinParagraphs = (...texts: readonly string[]) =>
     .filter(Boolean)
     .join('\n\n')
 
+const parseOptions = (options: string) => recordOrEmpty(readJson(anything, options, 'options of a draft'))
+
+/** Changes the access in the settings of all projects. `next` has the format of ".next". */
+function changeAccess(next: string, accessFor: (settings: NewChatSettings) => ChosenAccess): string {
+  const changed = Object.entries(parseOptions(next)).map(([projectId, chosen]) => {
+    const settings: NewChatSettings = recordOrEmpty(chosen)
+    return [projectId, { ...settings, ...accessFor(settings) }]
+  })
+  return JSON.stringify(Object.fromEntries(changed))
+}
+
 /** Merges the options of two texts. They are JSON objects with choices, or lists of names. */
-function mergeOptions(
-  keySuffix: OptionsKeySuffix,
-  currentOptions: string,
-  returnedOptions: string,
-  readDefaultAccess: () => ChosenAccess,
-): string {
+function mergeOptions(currentOptions: string, returnedOptions: string): string {
   const [currentValues, returnedValues] = [currentOptions, returnedOptions].map(text =>
     readJson(anything, text, 'meaning of a draft'),
   )
   if (!currentValues || !returnedValues) return currentOptions || returnedOptions
-  if (keySuffix === '.next') {
-    // Both texts will be sent to the same new chat, so merge their settings even if they were chosen for different
-    // projects.
-    const defaultAccess = readDefaultAccess()
-    const withStricterAccess = (settings: NewChatSettings, other: NewChatSettings) => ({
-      ...settings,
-      ...stricterAccess(settings, other, defaultAccess),
-    })
-    for (const [projectId, choice] of Object.entries(returnedValues))
-      Reflect.set(returnedValues, projectId, Object.values(currentValues).reduce(withStricterAccess, choice))
-    return JSON.stringify(returnedValues)
-  }
   if (Array.isArray(currentValues) && Array.isArray(returnedValues))
     return JSON.stringify([...returnedValues, ...currentValues])
   // `copy` is a git worktree of the project, so it can't be used in another project.

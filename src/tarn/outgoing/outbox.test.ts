@@ -299,7 +299,7 @@ test('if a chat was deleted, text that is already in the draft for new chats kee
 test.each([
   ['a', 'supervised', 'full-access', 'supervised'],
   ['a', 'auto', 'full-access', 'auto'],
-  ['a', 'auto', undefined, undefined],
+  ['a', 'auto', undefined, 'auto'],
   ['a', 'full-access', 'auto', 'auto'],
   [undefined, 'supervised', undefined, 'supervised'],
   ['no-project', 'supervised', 'full-access', 'supervised'],
@@ -308,6 +308,7 @@ test.each([
   async (projectId, chatAccess, draftAccess, expected) => {
     const { drafts } = phone.outgoing
     const key = draftKey(FINGERPRINT)
+    phone.defaultAccess = { runtimeMode: 'full-access' }
     const settings = { harness: 'claude', model: 'opus', providerAccountId: 'work', modelAt: 1 }
     const meaning = projectId && { projectId, copy: 'new' }
     drafts.writeDraft(key, 'earlier')
@@ -547,6 +548,7 @@ test.each([
 
 test('a refused first message keeps its project and access if the phone switches to another computer meanwhile', async () => {
   const start = { projectId: 'harbour', choice: { runtimeMode: 'full-access' } }
+  phone.defaultAccess = { runtimeMode: 'full-access' }
   phone.onSend = async () => {
     bindPairingScope(JSON.stringify(['laptop', 'phone']))
     throw new TarnRpcError('No.')
@@ -578,6 +580,7 @@ test.each([
   'merged text from two new chats gets no more permissions than either chat had: %s, then %s',
   async (...ids) => {
     phone.online = false
+    phone.defaultAccess = { runtimeMode: 'full-access' }
     for (const id of ['first', 'second'])
       await send(id, {
         id,

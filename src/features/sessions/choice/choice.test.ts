@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { appKeyValueStore } from '@/platform/store'
-import { stricterAccess } from '@/tarn/models/newChatSettings'
+import { createDraftOptionsFromMessage, strictestAccess } from '@/tarn/models/newChatSettings'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { bindPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { FINGERPRINT, OutgoingPhone, sampleAttachment } from '@/tarn/testing/outgoingPhone'
@@ -68,6 +68,7 @@ test('text keeps the default access if it moves to a project for which another a
 test('a message that returns to the draft restores its settings unless the defaults are newer, and sending it clears them', async () => {
   const phone = new OutgoingPhone()
   phone.online = false
+  phone.defaultAccess = { runtimeMode: 'full-access' }
   const { drafts, outbox } = phone.outgoing
   const chats = new NextChatSettingsStore(drafts, draftKey(FINGERPRINT))
   const say = (text: string) => {
@@ -96,12 +97,14 @@ test('a message that returns to the draft restores its settings unless the defau
 
 test.each([
   ['supervised', 'half a sentence', 'supervised', 'full-access', 'supervised'],
-  ['supervised', 'half a sentence', 'full-access', 'full-access', 'full-access'],
+  ['supervised', 'half a sentence', 'full-access', 'full-access', 'supervised'],
+  ['full-access', 'half a sentence', 'full-access', 'full-access', 'full-access'],
   ['supervised', 'half a sentence', undefined, 'full-access', 'supervised'],
   ['supervised', 'half a sentence', undefined, 'auto', 'supervised'],
   ['full-access', 'half a sentence', undefined, 'auto', 'auto'],
   ['full-access', 'half a sentence', undefined, 'supervised', 'supervised'],
-  ['supervised', '', 'supervised', 'full-access', 'full-access'],
+  ['supervised', '', 'full-access', 'full-access', 'supervised'],
+  ['full-access', '', undefined, 'full-access', 'full-access'],
 ])(
   'with default access %s, draft “%s” and access %s, a returned message with access %s results in access %s',
   async (runtimeMode, draftText, currentAccess, returnedAccess, expected) => {
@@ -124,16 +127,16 @@ test.each([
 )
 
 test.each([
-  ['other', '{"other":{"runtimeMode":"full-access"}}', 'full-access'],
-  ['other', '{"other":{"runtimeMode":"full-access"},"lamp":{"runtimeMode":"supervised"}}', 'full-access'],
-  ['other', '{"lamp":{"runtimeMode":"full-access"}}', 'supervised'],
-  ['no-project', '{"lamp":{"runtimeMode":"full-access"}}', 'supervised'],
-  ['no-project', '{"":{"runtimeMode":"full-access"}}', 'full-access'],
+  ['other', '{"other":{"runtimeMode":"auto"}}', 'auto'],
+  ['other', '{"other":{"runtimeMode":"auto"},"lamp":{"runtimeMode":"supervised"}}', 'auto'],
+  ['other', '{"lamp":{"runtimeMode":"auto"}}', 'full-access'],
+  ['no-project', '{"lamp":{"runtimeMode":"auto"}}', 'full-access'],
+  ['no-project', '{"":{"runtimeMode":"auto"}}', 'auto'],
 ])(
   'a message with full access joins text for the project “%s”, next to the settings %s: the result is %s',
   (projectId, next, expected) => {
     const phone = new OutgoingPhone()
-    phone.defaultAccess = { runtimeMode: 'supervised' }
+    phone.defaultAccess = { runtimeMode: 'full-access' }
     const { drafts } = phone.outgoing
     const key = draftKey(FINGERPRINT)
     drafts.writeDraft(key, 'Half a sentence')
@@ -150,61 +153,62 @@ test.each([
   ['full-access', 'full-access', 'full-access'],
   ['full-access', 'supervised', 'supervised'],
 ])(
-  'with default access %s and a returned message with access %s, the text that replaces it gets access %s, and its model',
+  'with default access %s, a returned message with access %s gets access %s, and so does the text that replaces it',
   (defaultAccess, returnedAccess, expected) => {
     const phone = new OutgoingPhone()
     phone.defaultAccess = { runtimeMode: defaultAccess }
     const { drafts } = phone.outgoing
     const key = draftKey(FINGERPRINT)
-    const settings = { ...AT_WORK, runtimeMode: returnedAccess }
+    const settings = { ...AT_WORK, runtimeMode: expected }
+    const start = { projectId: 'lamp', choice: { ...AT_WORK, runtimeMode: returnedAccess } }
     const nextChat = () => JSON.parse(drafts.readSerializedDraftOptions(key, '.next')).lamp
     const empties = {
       'deletes the text': () => drafts.writeDraft(key, ''),
       'deletes the text before the file': () => {
         drafts.writeDraft(key, ' ')
-        expect(nextChat()).toEqual(settings)
         drafts.writeDraftFiles(key, [])
       },
       'learns that it has arrived': () => drafts.removeSent(key, 'Light it'),
     }
     for (const [name, empty] of Object.entries(empties)) {
       const attachments = name.includes('file') ? [sampleAttachment('lamp')] : []
-      const meanings = { '.next': JSON.stringify({ lamp: settings }) }
-      drafts.restoreToDraft(key, { text: 'Light it', attachments, meanings })
-      drafts.writeDraft(key, 'Light it')
-      expect(nextChat()).toEqual(settings)
+      const options = createDraftOptionsFromMessage({ start, createdAt: 1 })
+      drafts.restoreToDraft(key, { text: 'Light it', attachments, ...options })
+      expect(nextChat()).toMatchObject(settings)
       empty()
       drafts.writeDraft(key, 'Something else')
-      expect(nextChat(), name).toMatchObject({ ...AT_WORK, runtimeMode: expected })
+      expect(nextChat(), name).toMatchObject(settings)
       drafts.deleteDraft(key)
     }
   },
 )
 
-test('the access that was prepared for the next chat stays if the user deletes own text, runs a command or sends a message in another project', () => {
+test('an access above the default lasts until the draft is emptied, even if the app restarts before', () => {
   const phone = new OutgoingPhone()
   phone.defaultAccess = { runtimeMode: 'supervised' }
-  const { drafts } = phone.outgoing
   const key = draftKey(FINGERPRINT)
-  const chats = new NextChatSettingsStore(drafts, key)
-  const nextAccess = () =>
-    nextChatSettings('lamp', { next: chats.readSerializedSettings(), accounts: '' }, {}).access
-  // An earlier returned message doesn't matter any more.
-  drafts.restoreToDraft(key, { text: 'Light it', attachments: [] })
-  drafts.clearDraft(key)
-  chats.updateSettings('lamp', { runtimeMode: 'full-access' })
-  drafts.writeDraft(key, '/plan')
-  drafts.writeDraft(key, '')
-  drafts.writeDraftFiles(key, [sampleAttachment('lamp')])
-  drafts.writeDraftFiles(key, [])
-  drafts.writeDraft(key, 'Count the waves')
-  drafts.clearSentDraft(key, 'Count the waves')
-  chats.clearSettings('other')
-  expect(nextAccess()).toBe('full-access')
-  // The draft of the chat moves to the new chat, and is then deleted.
-  drafts.restoreToDraft(key, { text: 'Light it', attachments: [sampleAttachment('lamp')] })
-  drafts.removeSent(key, 'Light it', [sampleAttachment('lamp')])
-  expect(nextAccess()).toBe('supervised')
+  const next = () => {
+    const settings = new NextChatSettingsStore(phone.outgoing.drafts, key).readSerializedSettings()
+    const { access, model } = nextChatSettings('lamp', { next: settings, accounts: '' }, {})
+    return [access, model?.pick.model]
+  }
+  // The user continues a chat with another account. First, the chat has no draft.
+  const chats = new NextChatSettingsStore(phone.outgoing.drafts, key)
+  chats.updateSettings('lamp', { ...AT_WORK, runtimeMode: 'full-access' })
+  phone.outgoing.drafts.restoreToDraft(key, { text: '', attachments: [] })
+  expect(next()).toEqual(['full-access', 'a'])
+  const attachments = [sampleAttachment('lamp')]
+  phone.outgoing.drafts.restoreToDraft(key, { text: 'Light it', attachments })
+  phone.open()
+  phone.outgoing.drafts.writeDraftFiles(key, [])
+  expect(next(), 'with text').toEqual(['full-access', 'a'])
+  phone.outgoing.drafts.writeDraft(key, '')
+  phone.outgoing.drafts.writeDraft(key, 'Something else')
+  expect(next()).toEqual(['supervised', 'a'])
+  phone.defaultAccess = { runtimeMode: 'full-access', accessAt: Date.now() + 1 }
+  phone.outgoing.drafts.flushDrafts()
+  phone.outgoing.drafts.writeDraft(key, '')
+  expect(next(), 'with a newer default').toEqual(['full-access', 'a'])
 })
 
 test.each([
@@ -214,7 +218,7 @@ test.each([
   'text with access %s joins a draft with an earlier choice of %s and the newer default %s: the whole text is supervised',
   (added, draft, byDefault) => {
     const access = (runtimeMode: string, accessAt: number) => ({ runtimeMode, accessAt })
-    expect(stricterAccess(access(added, 1), access(draft, 2), access(byDefault, 3))).toEqual(
+    expect(strictestAccess(access(added, 1), access(draft, 2), access(byDefault, 3))).toEqual(
       access('supervised', 3),
     )
   },

@@ -4,7 +4,7 @@ import { type ChangedSessionSettings, useWorkspace } from '@/features/sessions/u
 import { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import type { RuntimePermissionMode } from '@/tarn/agentProviders'
-import { stricterAccess } from '@/tarn/models/newChatSettings'
+import { strictestAccess } from '@/tarn/models/newChatSettings'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useTrackChatTitle } from '../chatDialogTitles'
@@ -92,7 +92,7 @@ export function useSessionChoice(
       const hasText = outgoingMessageManager.drafts.hasDraftContent(newChatDraftKey)
       if (hasText) nextChats.moveSettings(settingsKey, projectKey)
       const { runtimeMode } = hasText
-        ? stricterAccess(chatAccess, { runtimeMode: nextAccess }, {})
+        ? strictestAccess(chatAccess, {}, { runtimeMode: nextAccess })
         : chatAccess
       nextChats.updateSettings(projectKey, { ...picked, providerAccountId: accountId, runtimeMode })
       updateDraftMessageOptions(newChatDraftKey, {
