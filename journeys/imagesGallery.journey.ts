@@ -56,6 +56,24 @@ test('the last image stays open when the phone is rotated', async ({ phone, page
   }
 })
 
+test('the gallery shows the same images after the phone was rotated', async ({ phone, page }) => {
+  await phone.wasPaired()
+  await phone.open('/images')
+  await page.getByRole('button', { name: 'The lighthouse at dusk' }).hover()
+  await page.mouse.wheel(0, 1500)
+  const image = page.getByRole('button', { name: /^Purple mountains/ })
+  await expect(image).toBeInViewport()
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    // The list would jump to its top only after it has been rendered again.
+    await page.waitForTimeout(500)
+    await expect(image).toBeInViewport()
+  }
+})
+
 test('a video that failed to load can be loaded again', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/images')

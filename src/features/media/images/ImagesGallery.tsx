@@ -2,8 +2,14 @@
 // start to play.
 
 import { useIsFocused } from 'expo-router'
-import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
-import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import {
+  ActivityIndicator,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  useWindowDimensions,
+  View,
+} from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useNotAvailableOfflineMessage } from '@/features/connection/useConnectionLine'
@@ -19,7 +25,7 @@ import { Segments } from '@/ui/choices/Segments'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
-import { List } from '@/ui/lists/List'
+import { List, type ListHandle } from '@/ui/lists/List'
 import { AppText } from '@/ui/text/AppText'
 import {
   centeredColumnStyle,
@@ -153,12 +159,16 @@ function TileGrid({ client, gallery, onOpen }: TileGridProps) {
   const columns = window.width >= THREE_COLUMNS_MIN_WIDTH ? 3 : 2
   const availableWidth = width - 2 * sizes.screenPadding - TILE_GAP * (columns - 1)
   const tileSize = Math.max(MIN_TILE_SIZE, Math.floor(availableWidth / columns))
+  const rowHeight = tileSize + TILE_GAP
+  const position = useListPosition({ width, columns, rowHeight })
   return (
     <View style={GRID_STYLE} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
       <List
         // A list can't change its number of columns, so create a new list.
         key={columns}
+        {...position}
         numColumns={columns}
+        getItemLayout={(_, row) => ({ index: row, length: tileSize, offset: row * rowHeight })}
         data={jobs}
         keyExtractor={({ jobId }) => jobId}
         renderItem={({ item }) => (
@@ -203,6 +213,30 @@ function TileGrid({ client, gallery, onOpen }: TileGridProps) {
       />
     </View>
   )
+}
+
+interface TileLayout {
+  width: number
+  columns: number
+  rowHeight: number
+}
+
+/** Keeps the same tiles at the top when the phone is rotated. */
+function useListPosition({ width, columns, rowHeight }: TileLayout) {
+  const ref = useRef<ListHandle<MediaJob>>(null)
+  const firstVisible = useRef(0)
+  useLayoutEffect(() => {
+    const row = Math.floor(firstVisible.current / columns)
+    ref.current?.scrollToOffset({ offset: row * rowHeight, animated: false })
+  }, [columns, rowHeight])
+  const onScroll = useStableCallback(({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+    // While the phone is being rotated, the tiles still have their old size, so the scroll position is meaningless.
+    if (Math.abs(nativeEvent.layoutMeasurement.width - width) > 1) return
+    const row = Math.round(nativeEvent.contentOffset.y / rowHeight)
+    // If the row still contains the tile, keep it, so that the list returns to it when the phone is rotated back.
+    if (row !== Math.floor(firstVisible.current / columns)) firstVisible.current = row * columns
+  })
+  return { ref, onScroll }
 }
 
 const COLUMN_STYLE = centeredColumnStyle(maxContentWidths.page + 2 * sizes.screenPadding)
