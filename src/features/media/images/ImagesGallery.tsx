@@ -226,8 +226,12 @@ function useListPosition({ width, columns, rowHeight }: TileLayout) {
   const ref = useRef<ListHandle<MediaJob>>(null)
   const firstVisible = useRef(0)
   useLayoutEffect(() => {
-    const row = Math.floor(firstVisible.current / columns)
-    ref.current?.scrollToOffset({ offset: row * rowHeight, animated: false })
+    const offset = Math.floor(firstVisible.current / columns) * rowHeight
+    const scroll = () => ref.current?.scrollToOffset({ offset, animated: false })
+    scroll()
+    // Android scrolls before the tiles have their new size, and only as far as their old size allows. Scroll again.
+    const timer = setTimeout(scroll, 50)
+    return () => clearTimeout(timer)
   }, [columns, rowHeight])
   const onScroll = useStableCallback(({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     // While the phone is being rotated, the tiles still have their old size, so the scroll position is meaningless.
