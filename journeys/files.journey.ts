@@ -214,7 +214,9 @@ everywhere(
   },
 )
 
-test('a search result scrolls to its line, even if the lines above are long', async ({ page }) => {
+test('a search result scrolls to its line and stays visible after a rotation, even if the lines above are long', async ({
+  page,
+}) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-lines-'))
   const desktop = await startDemoDesktop({ web: webBuild, folder })
   const lines = Array.from({ length: 400 }, (_, i) => `${i + 1} ${'the lamp turns, 灯塔亮着 '.repeat(i % 9)}`)
@@ -234,6 +236,17 @@ test('a search result scrolls to its line, even if the lines above are long', as
   await page.getByRole('button', { name: 'night.log, line 300' }).click()
   await expect(page.getByRole('button', { name: "Don't wrap lines" })).toBeVisible()
   await expect(matchingLine).toBeInViewport()
+  await matchingLine.hover()
+  await page.mouse.wheel(0, 50)
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    // Wait until the lines have been wrapped again.
+    await page.waitForTimeout(500)
+    await expect(matchingLine).toBeInViewport()
+  }
   await page.getByRole('button', { name: "Don't wrap lines" }).click()
   await expect(matchingLine).toBeInViewport()
 

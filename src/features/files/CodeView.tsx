@@ -29,6 +29,7 @@ import { Text } from '@/ui/text/Text'
 import { unselectableStyle } from '@/ui/text/unselectableStyle'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
+import { useStableCallback } from '@/ui/useStableCallback'
 import { countMonospaceColumns, countWrappedLines } from './countMonospaceColumns'
 
 export interface CodeRow {
@@ -77,11 +78,10 @@ export function CodeView({ rows, runs, wrap, resetKey, focusLine, footer }: Code
   const { bottom } = useSafeAreaInsets()
   const hasSigns = rows.some(({ sign }) => sign !== undefined)
   const scale = useFontScale()
-  const { offsets, measure } = useRowOffsets(rows, wrap, hasSigns)
+  const { offsets, measure, width, measureWidth } = useRowOffsets(rows, wrap, hasSigns)
   const focusIndex = focusLine ? rows.findIndex(({ number }) => number === focusLine) : -1
-  const focusOffset =
-    focusIndex < 0 ? null : Math.max(0, (offsets[focusIndex] ?? 0) - SPACE_ABOVE_FOCUS * scale)
-  const { list, onScroll } = useScrollToFocus(focusOffset, wrap)
+  const focusOffset = Math.max(0, (offsets[focusIndex] ?? 0) - SPACE_ABOVE_FOCUS * scale)
+  const { list, onScroll } = useScrollPosition({ offsets, focusOffset, wrapWidth: wrap ? width : null })
 
   const pan = useSharedValue(0)
   const lines = (
@@ -103,6 +103,7 @@ export function CodeView({ rows, runs, wrap, resetKey, focusLine, footer }: Code
       }}
       scrollEventThrottle={16}
       onScroll={onScroll}
+      onLayout={wrap ? measureWidth : undefined}
       initialNumToRender={60}
       maxToRenderPerBatch={60}
       windowSize={12}
@@ -136,7 +137,13 @@ const NO_HEIGHTS: ReadonlyMap<number, number> = new Map()
  */
 function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolean) {
   const scale = useFontScale()
-  const width = useContentWidth()
+  // Rounded, because phones measure the list less exactly than the window.
+  const contentWidth = Math.round(useContentWidth())
+  const [width, setWidth] = useState(contentWidth)
+  const measureWidth = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
+    // In browsers, the width is 0 while another page covers this one.
+    if (layout.width > 0) setWidth(Math.round(layout.width))
+  }
   // Number of characters that fit on one line.
   const room = Math.floor(
     ((width - CODE_PADDING_LEFT - CODE_PADDING_RIGHT) / scale - gutterWidth(hasSigns)) / CHAR_WIDTH,
@@ -176,32 +183,47 @@ function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolea
     end += (wrap && heights.get(index)) || height
     offsets.push(end)
   })
-  return { offsets, measure }
+  return { offsets, measure, width, measureWidth }
+}
+
+interface ScrollPositionOptions {
+  offsets: readonly number[]
+  focusOffset: number
+  /** The width at which lines wrap. Null if they don't wrap. */
+  wrapWidth: number | null
 }
 
 /**
- * Scrolls the list to `focusOffset`. Scrolls again if measured rows change that position, unless the user has scrolled
- * away.
+ * Scrolls the list to `focusOffset`. When lines wrap differently, for example after the phone was rotated, scrolls to
+ * the row that was at the top. Scrolls again if measured rows change that position, unless the user has scrolled away.
  */
-function useScrollToFocus(focusOffset: number | null, wrap: boolean) {
+function useScrollPosition({ offsets, focusOffset, wrapWidth }: ScrollPositionOptions) {
   const list = useRef<ListHandle<CodeRow>>(null)
-  const lastJump = useRef({ wrap, to: null as number | null })
-  const scrollOffset = useRef(0)
+  /** The last scroll position, and the offsets of the rows at that time. */
+  const position = useRef({ y: 0, offsets })
+  /** Where the list last scrolled to by itself. `row` is null if that was `focusOffset`. */
+  const lastJump = useRef({ wrapWidth, row: null as number | null, y: 0 })
   useEffect(() => {
-    if (focusOffset === null) return
-    // Switching between wrapping and not wrapping creates a new list, which starts at the top.
-    if (lastJump.current.wrap !== wrap) lastJump.current = { wrap, to: null }
-    const { to } = lastJump.current
-    if (to !== null && Math.abs(scrollOffset.current - to) > 1) return
+    const jump = lastJump.current
+    const { y, offsets: previousOffsets } = position.current
+    const hasScrolledAway = Math.abs(y - jump.y) > 1
+    const wrapsDifferently = wrapWidth !== jump.wrapWidth
+    if (hasScrolledAway && !wrapsDifferently) return
+    const row = hasScrolledAway ? previousOffsets.findLastIndex(offset => offset <= y + 1) : jump.row
+    const target = row === null ? focusOffset : (offsets[row] ?? 0)
+    if (target === jump.y && !wrapsDifferently) return
     const timer = setTimeout(() => {
-      lastJump.current.to = focusOffset
-      list.current?.scrollToOffset({ offset: focusOffset, animated: false })
+      lastJump.current = { wrapWidth, row, y: target }
+      list.current?.scrollToOffset({ offset: target, animated: false })
     }, 50)
     return () => clearTimeout(timer)
-  }, [focusOffset, wrap])
-  const onScroll = useCallback((event: NativeSyntheticEvent<NativeScrollEvent>) => {
-    scrollOffset.current = event.nativeEvent.contentOffset.y
-  }, [])
+  }, [offsets, focusOffset, wrapWidth])
+  const onScroll = useStableCallback(({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+    const { wrapWidth: lastWidth } = lastJump.current
+    // After a rotation, the position is meaningless until the list has returned to its row.
+    if (lastWidth !== null && Math.abs(nativeEvent.layoutMeasurement.width - lastWidth) > 1) return
+    position.current = { y: nativeEvent.contentOffset.y, offsets }
+  })
   return { list, onScroll }
 }
 
