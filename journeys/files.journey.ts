@@ -250,6 +250,16 @@ test('a search result scrolls to its line and stays visible after a rotation, ev
   await page.getByRole('button', { name: "Don't wrap lines" }).click()
   await expect(matchingLine).toBeInViewport()
 
+  // Scrolling sideways doesn't move the line numbers, nor does wrapping the lines and unwrapping them again.
+  await matchingLine.hover()
+  await page.mouse.wheel(500, 0)
+  await expect(matchingLine).not.toBeInViewport()
+  await expect(page.getByText('300', { exact: true })).toBeInViewport()
+  await page.getByRole('button', { name: 'Wrap lines' }).click()
+  await page.getByRole('button', { name: "Don't wrap lines" }).click()
+  await expect(matchingLine).toBeInViewport()
+  await expect(page.getByText('300', { exact: true })).toBeInViewport()
+
   // A link with a line number also scrolls to its line. Its path is relative to the file that contains the link.
   writeFileSync(path.join(folder, 'home/lighthouse/docs/keeper.md'), 'He [sleeps](../night.log#L300).')
   await phone.open('/file?projectId=project-lighthouse&path=docs/keeper.md')

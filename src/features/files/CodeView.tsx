@@ -230,6 +230,10 @@ function useScrollPosition({ offsets, focusOffset, wrapWidth }: ScrollPositionOp
 function HorizontalScroller(props: { pan: SharedValue<number>; width: number; children: ReactElement }) {
   const { pan, width, children } = props
   const minWidth = useContentWidth()
+  // The previous scroll view may have been scrolled sideways. A new one starts at 0.
+  useEffect(() => {
+    pan.value = 0
+  }, [pan])
   const onScroll = useAnimatedScrollHandler(({ contentOffset }) => {
     pan.value = contentOffset.x
   })
