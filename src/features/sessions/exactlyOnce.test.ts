@@ -120,6 +120,15 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
   }
   const openChat = (conversationId: string) => void phone.workspace.value().watch(conversationId)
 
+  const steerWith = (queuedId: string) => {
+    const { outbox, queue } = phone.outgoing
+    queue.sendQueuedNow(
+      queuedId,
+      each => outbox.submitMessage({ ...each, steer: true }, queue.putBack),
+      refused,
+    )
+  }
+
   const openAgain = () => {
     composers = new Map()
     phone.killAndRelaunch()
@@ -157,11 +166,8 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
       })
     },
     function steer() {
-      const { outbox, queue } = phone.outgoing
-      const waiting = queue.messages.ofCurrentPairing()
-      if (waiting.length === 0) return
-      const { id } = oneOf(waiting)
-      queue.sendQueuedNow(id, each => outbox.submitMessage({ ...each, steer: true }, queue.putBack), refused)
+      const waiting = phone.outgoing.queue.messages.ofCurrentPairing()
+      if (waiting.length > 0) steerWith(oneOf(waiting).id)
     },
     function chooseAccess() {
       const chat = somewhere()
@@ -237,7 +243,13 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
     const { outbox, queue } = phone.outgoing
     // Queued messages must be sent even if nobody opens their chats.
     const waiting = () => queue.messages.all().filter(({ conversationId }) => !archived.has(conversationId))
-    for (let patience = 0; patience < 240 && waiting().length > 0; patience++) await clock.advance(15_000)
+    for (let patience = 0; patience < 240 && waiting().length > 0; patience++) {
+      await clock.advance(15_000)
+      for (const { id, conversationId } of waiting()) {
+        // Tarn was closed during the turn, so the queue waits for the user.
+        if ((await desktop.thread(conversationId))?.latestTurn?.state === 'interrupted') steerWith(id)
+      }
+    }
     await clock.advance(120_000)
     expect([outbox.messages.all(), waiting()]).toEqual([[], []])
   }
