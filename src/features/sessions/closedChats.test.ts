@@ -747,26 +747,20 @@ test('a chat that is deleted while its worktree is being created is gone once th
 })
 
 test.each([
-  ['delete', 'is being created', 'thread.create', false, 0, ''],
-  ['delete', 'has its first message', 'thread.turn.start', true, 0, ''],
-  ['archive', 'is being created', 'thread.create', false, 0, 'begin'],
-  ['archive', 'has its first message', 'thread.turn.start', true, 1, ''],
-  [
-    'delete',
-    'has its first message, and the clock was an hour ahead',
-    'thread.turn.start',
-    true,
-    0,
-    '',
-    3_600_000,
-  ],
+  ['delete', 'is being created', 'thread.create', false, false, ''],
+  ['delete', 'exists without its first message', 'thread.create', true, false, ''],
+  ['delete', 'has its first message', 'thread.turn.start', true, true, ''],
+  ['archive', 'is being created', 'thread.create', false, false, 'begin\n\nand go on'],
+  ['archive', 'exists without its first message', 'thread.create', true, false, 'begin\n\nand go on'],
+  ['archive', 'has its first message', 'thread.turn.start', true, true, 'and go on'],
 ] as const)(
-  'the next start finishes to %s a new chat if the app was closed while the chat %s',
-  async (removal, _, request, isDelivered, messageCount, expectedDraft, clockError: number = 0) => {
+  'the next start sends nothing if the app was closed while it had to %s a new chat that %s',
+  async (removal, _, request, isDelivered, hasArrived, expectedDraft) => {
     chat = randomUUID()
     phone.network.goOfflineAtRequest(request, isDelivered)
-    void say('begin', { start: { projectId: null, choice: {} }, createdAt: clock.now() + clockError })
+    void say('begin', { start: { projectId: null, choice: {} } })
     await clock.advance(300)
+    void say('and go on')
     const removing =
       removal === 'delete' ? workspace().deleteSession(rowOf(chat)) : workspace().archiveSession(chat)
     removing.catch(() => {})
@@ -775,15 +769,15 @@ test.each([
     await clock.advance(1000)
     expect(rowOf(chat)).toBeUndefined()
     phone.network.goOnline()
-    for (let step = 0; step < 50; step++) {
-      await clock.advance(100)
-      expect(rowOf(chat)).toBeUndefined()
-    }
     await clock.advance(60_000)
-    const thread = await desktop.thread(chat)
-    expect([await countOf('begin'), draft(), rowOf(chat)]).toEqual([messageCount, expectedDraft, undefined])
-    expect(Boolean(thread?.archivedAt)).toBe(messageCount > 0)
-    expect([phone.outgoing.outbox.messages.all(), getActiveDialog()]).toEqual([[], null])
+    expect([await countOf('begin'), await countOf('and go on')]).toEqual([hasArrived ? 1 : 0, 0])
+    expect([draft(), phone.outgoing.outbox.messages.all()]).toEqual([expectedDraft, []])
+    // If the message had arrived, the chat stays, and a dialog says why.
+    const title = getActiveDialog()?.title ?? ''
+    expect([rowOf(chat)?.id, title.includes('Already sent')]).toEqual([
+      hasArrived ? chat : undefined,
+      hasArrived,
+    ])
   },
 )
 

@@ -3,7 +3,6 @@
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
-import { ChangedOnComputerError } from '@/tarn/adapter/expectUnchanged'
 import { blockedByEmergencyStopError } from '@/tarn/adapter/pendingStops'
 import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { ChatArchivedError, ChatGoneError, TarnbotGoneError } from '@/tarn/link/requestErrors'
@@ -139,24 +138,6 @@ export function createOutgoingMessageSender(
       if (start && (await services.command('conversation.isThere', { conversationId })))
         await services.command('session.delete', { conversationId, seen: { saidAt: 0 } })
       return false
-    },
-    async removeNewChat({ id, conversationId, start }) {
-      if (!(await services.command('conversation.isThere', { conversationId }))) return false
-      const { messages } = await services.command('conversation.read', { conversationId })
-      const userMessages = messages.filter(({ role }) => role === 'user')
-      if (userMessages.some(message => message.id !== id)) throw new ChangedOnComputerError()
-      const [arrivedMessage] = userMessages
-      // A chat without this message was created only for it, so delete the chat in any case.
-      if (arrivedMessage && start?.removal === 'archive')
-        await services.command('session.archive', { conversationId })
-      else
-        await services.command('session.delete', {
-          conversationId,
-          seen: { saidAt: arrivedMessage?.at ?? 0 },
-        })
-      // The lists hide the chat only until the message is gone, so first update them.
-      await connection.value().refresh()
-      return arrivedMessage !== undefined
     },
     chats() {
       const { connected, catalogIsCurrent, catalog } = connection.value()

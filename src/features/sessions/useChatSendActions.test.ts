@@ -41,7 +41,6 @@ test.each([
       send: () => Promise.reject(refusal),
       hasArrived: () => false,
       isOnComputer: async () => false,
-      removeNewChat: async () => false,
       chats: () => null,
       hasConversation: async () => true,
       lastListedSettings: () => undefined,

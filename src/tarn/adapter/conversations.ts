@@ -6,7 +6,6 @@ import { pageBefore } from '../conversation/paging'
 import { personText } from '../conversation/userMessageDisplay'
 import { NOT_FOUND_CODE, TarnRpcError } from '../link/requestErrors'
 import type { Thread } from '../live/projectAndThreadRecords'
-import { parseIsoTime } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
 import { computerNow } from './computerNow'
 import { MISSING_TEXT } from './conversationWatch'
@@ -20,8 +19,6 @@ export interface TextOnlyMessage {
   id: string
   role: 'user' | 'assistant'
   text: string
-  /** When the message was written, by the computer's clock. */
-  at: number
 }
 
 export async function readConversation(
@@ -57,9 +54,8 @@ export async function olderTurns(
 const missingConversationError = () => new TarnRpcError(t(MISSING_TEXT), NOT_FOUND_CODE)
 
 function plainMessages({ messages = [] }: Thread): TextOnlyMessage[] {
-  return messages.flatMap(({ id, role, text, createdAt }) => {
-    const at = parseIsoTime(createdAt)
-    if (role === 'user') return { id, role, text: personText(text), at }
-    return role === 'assistant' ? { id, role, text, at } : []
+  return messages.flatMap(({ id, role, text }) => {
+    if (role === 'user') return { id, role, text: personText(text) }
+    return role === 'assistant' ? { id, role, text } : []
   })
 }

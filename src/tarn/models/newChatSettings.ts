@@ -29,7 +29,7 @@ export const newChatProjectAndSettingsShape = record({
   choice: or(newChatSettingsShape, {}),
   /**
    * Set while the phone deletes or archives the chat although its first message isn't confirmed yet. Stored, so that the
-   * next start can finish this.
+   * next start doesn't send this message again.
    */
   removal: optional(oneOf('delete', 'archive')),
 })

@@ -24,11 +24,6 @@ export interface OutgoingMessageSender {
    */
   isOnComputer(message: OutgoingMessage): Promise<boolean>
   /**
-   * Deletes or archives the new chat that the message starts, if the computer has the chat. Resolves with whether the
-   * message had arrived. Rejects if the chat contains other messages from the user.
-   */
-  removeNewChat(message: OutgoingMessage): Promise<boolean>
-  /**
    * The chats that the computer lists. Null until the list has arrived. The array is replaced whenever the list
    * changes.
    */

@@ -121,10 +121,10 @@ export class Outbox {
   private messageSender: OutgoingMessageSender | null = null
   private wasOnline = false
   /**
-   * True while content is being returned to a draft. No message is sent during this time, because it may be part of
-   * that content.
+   * True while content is being returned to a draft or deleted. No message is sent during this time, because it may be
+   * part of that content.
    */
-  private isReturning = false
+  private isRemovingContent = false
   /** Ids of the messages that this window is sending, including those that were taken back since. */
   private readonly deliveringIds = new Set<string>()
   /** Ids of the first messages whose chats are being deleted or archived by `whileRemovingChat`. */
@@ -217,19 +217,24 @@ export class Outbox {
     return this.moveContentToNewChatDraft(deletedChatId, owner)
   }
 
-  /** Called for a chat that the user has deleted. Also deletes everything that was written in it. */
+  /**
+   * Deletes everything that was written in a chat that the user deletes. Messages that may have arrived are added to
+   * `recalled`.
+   */
   deleteUnsentContent(conversationId: string): void {
     const { drafts, files, store, uploads } = this.dependencies
     drafts.flushDrafts()
     const owner = currentPairingScope() ?? undefined
+    this.isRemovingContent = true
     const deletedContent = this.unsentContentSources(conversationId, owner).flatMap(
       removeAndReturn => store.transaction(removeAndReturn) || [],
     )
+    this.isRemovingContent = false
     for (const { attachments } of deletedContent) {
       for (const attachment of attachments) uploads.cancelUpload(attachment)
       deleteSavedContent(files, attachments)
     }
-    this.recalled.removeWhere(message => message.conversationId === conversationId)
+    this.sendWaitingMessages()
   }
 
   /** Changes the settings of the new chat that the message starts, even while the message is being sent. */
@@ -239,8 +244,7 @@ export class Outbox {
 
   /**
    * Runs `remove`, which deletes or archives a chat. If the computer may still be creating the chat, `firstMessage` is
-   * its unconfirmed first message. If the app is closed meanwhile, the next start doesn't send this message, but
-   * removes the chat.
+   * its unconfirmed first message. If the app is closed meanwhile, the next start cancels this message.
    */
   async whileRemovingChat(
     firstMessage: OutgoingMessage | undefined,
@@ -291,7 +295,7 @@ export class Outbox {
   /** Sends the oldest message of each chat. Later messages wait until the oldest one is gone. */
   sendWaitingMessages(): void {
     const { messageSender } = this
-    if (!messageSender || this.isReturning) return
+    if (!messageSender || this.isRemovingContent) return
     const online = messageSender.isOnline()
     if (online && !this.wasOnline) this.retryScheduler.cancelAllRetries()
     this.wasOnline = online
@@ -311,11 +315,6 @@ export class Outbox {
         blockedChats.add(conversationId)
         continue
       }
-      if (start?.removal && !this.removalsInProgress.has(id)) {
-        blockedChats.add(conversationId)
-        if (online) void this.finishRemoval(message, messageSender)
-        continue
-      }
       const isBeingSent = state === 'sending' || state === 'uploading'
       // Keep the first message of a new chat, because settings that were changed since may not have arrived yet.
       if (state !== 'sending' && !start && messageSender.hasArrived(message)) {
@@ -325,6 +324,13 @@ export class Outbox {
       blockedChats.add(conversationId)
       if (!online || isBeingSent || this.deliveringIds.has(id) || this.retryScheduler.isRetryScheduled(id))
         continue
+      if (start?.removal && !this.removalsInProgress.has(id)) {
+        // The app was closed while the user deleted or archived the new chat. Deleted text doesn't return to the draft,
+        // because another window may still be deleting the chat.
+        if (start.removal === 'delete') this.deleteUnsentContent(conversationId)
+        else this.returnMessageToDraft(message)
+        continue
+      }
       const { own: ownWindow } = this.dependencies.windows
       const sending = this.messages.updateIfUnchanged(message, {
         state: sendingState(message.attachments),
@@ -333,32 +339,6 @@ export class Outbox {
       })
       const reportRefusal = (failure: unknown) => messageSender.onRefused(failure, conversationId)
       if (sending) this.deliver(sending, messageSender).catch(reportRefusal)
-    }
-  }
-
-  /** Deletes or archives a new chat, because the app was closed before `whileRemovingChat` had finished. */
-  private async finishRemoval(
-    firstMessage: OutgoingMessage,
-    messageSender: OutgoingMessageSender,
-  ): Promise<void> {
-    const { id, conversationId } = firstMessage
-    if (this.deliveringIds.has(id) || this.retryScheduler.isRetryScheduled(id)) return
-    this.deliveringIds.add(id)
-    try {
-      const hadArrived = await messageSender.removeNewChat(firstMessage)
-      const message = this.messages.find(id)
-      // Another window may have finished the removal, or failed to remove the chat and told the user.
-      if (!message?.start?.removal) return
-      if (message.start.removal === 'delete') this.deleteUnsentContent(conversationId)
-      else if (hadArrived) this.removeDeliveredMessage(message)
-      else this.returnMessageToDraft(message)
-    } catch (failure) {
-      // If the computer refuses, for example because the user has continued the chat there, the chat stays.
-      if (deliveryStatus(failure) === 'refused') this.messages.updateNewChat(id, { removal: undefined })
-      else this.retryScheduler.scheduleRetry(id, () => this.sendWaitingMessages())
-    } finally {
-      this.deliveringIds.delete(id)
-      this.sendWaitingMessages()
     }
   }
 
@@ -555,7 +535,7 @@ export class Outbox {
   ): boolean {
     const { store, drafts } = this.dependencies
     drafts.flushDrafts()
-    this.isReturning = true
+    this.isRemovingContent = true
     const moved = contentSources.filter(removeAndReturn =>
       store.transaction(() => {
         const content = removeAndReturn()
@@ -566,7 +546,7 @@ export class Outbox {
         return content.text !== '' || content.attachments.length > 0
       }),
     )
-    this.isReturning = false
+    this.isRemovingContent = false
     this.sendWaitingMessages()
     return moved.length > 0
   }

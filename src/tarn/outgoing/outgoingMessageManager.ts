@@ -186,6 +186,7 @@ export class OutgoingMessageManager {
     try {
       const result = await work()
       for (const chat of chats) this.outbox.deleteUnsentContent(chat)
+      this.outbox.recalled.removeWhere(({ conversationId }) => chats.includes(conversationId))
       return result
     } finally {
       for (const chat of chats) this.chatsBeingDeleted.delete(chat)

@@ -711,3 +711,16 @@ test.each([
     expect(other.outgoing.drafts.readDraft(draftKey(FINGERPRINT))).toBe(expectedDraft)
   },
 )
+
+test('while a window deletes a new chat, its text neither returns nor is sent in the other one', async () => {
+  one.onSend = () => new Promise(() => {})
+  const start = { projectId: null, choice: {} }
+  void one.outgoing.outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'begin', start })
+  void one.outgoing.outbox.submitMessage({ conversationId: 'new', text: 'and go on' })
+  await settle()
+  const { outbox } = one.outgoing
+  const deletion = () => one.outgoing.whileDeleting(['new'], () => new Promise<void>(() => {}))
+  void outbox.whileRemovingChat(outbox.messages.find('first'), 'delete', deletion)
+  await other.clock.advance(60_000)
+  expect([other.sent, other.outgoing.drafts.readDraft(draftKey(FINGERPRINT))]).toEqual([[], ''])
+})

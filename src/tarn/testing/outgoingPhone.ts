@@ -129,7 +129,6 @@ export class OutgoingPhone {
     },
     hasArrived: ({ id }) => this.arrivedIds.has(id),
     isOnComputer: ({ id }) => this.hasReached(id),
-    removeNewChat: async ({ id }) => this.hasReached(id),
     chats: () => this.chats,
     lastListedSettings: id => this.listedSettings.get(id),
     restrictChat: () => {},
