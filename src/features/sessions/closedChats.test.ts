@@ -729,6 +729,18 @@ test('the draft for an archived chat keeps its project, plan mode and access whe
   expectRestrictedNewChat(projectId)
 })
 
+test('a new chat that the user archives right after "Send" gets its first message and is archived', async () => {
+  await desktop.injectFault('thread.create', { kind: 'held', ms: 5000 }, 1)
+  chat = randomUUID()
+  void say('begin', { start: { projectId: null, choice: {} } })
+  await clock.advance(300)
+  const archiving = workspace().archiveSession(chat)
+  await clock.advance(30_000)
+  await archiving
+  expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([1, '', null])
+  expect((await desktop.thread(chat))?.archivedAt).toBeTruthy()
+})
+
 test('a chat that is deleted while its worktree is being created is gone once the worktree is ready', async () => {
   await desktop.injectFault('git.createDetachedWorktree', { kind: 'held', ms: 20_000 }, 1)
   const projectId = workspace().projects[0]?.id ?? ''
