@@ -519,7 +519,7 @@ test.each([
   vi.restoreAllMocks()
 })
 
-describe('a message that waits for a file upload', () => {
+describe('a message that waits for its files', () => {
   let uploaded: () => void
   const optionsWithPendingUpload = (target: string, sentTexts: string[]): ComposerOptions => ({
     ...composerOptions,
@@ -609,6 +609,51 @@ describe('a message that waits for a file upload', () => {
       expect(others).toEqual([[`> The lamp\n\n@${name} any news?`, app.appMention]])
     },
   )
+
+  test('calls its app, and so does the next message, if the first one has it from the apps screen', async () => {
+    const { onSend } = composerOptions
+    composition.setComposerOptions({ ...optionsWithPendingUpload('shop', []), onSend })
+    chooseApp('chat', { label: 'Mail', mention: mail.appMention! })
+    composition.addSelectedApp(selectionFor('chat')!)
+    composition.setTypedText('@Mail Look')
+    composition.updateAttachments(() => [sampleAttachment('plan')])
+    const sending = sendComposedMessage(composition)
+    await settle()
+    composition.setTypedText('@Mail Look and ask @ma')
+    composition.selectMention(mail)
+    uploaded()
+    await sending
+    await sendComposedMessage(composition)
+    expect(sentMessages).toMatchObject([
+      ['@Mail Look', [{ id: 'plan' }], mail.appMention],
+      ['and ask @Mail', [], mail.appMention],
+    ])
+  })
+
+  test.each([
+    ['is sent, and a command that was typed in the meantime stays in the field', '/plan', false],
+    ["isn't sent if it was only a photo that the user has removed", 'Any news?', true],
+  ])('%s', async (_, typed, isRemoved) => {
+    const commands: string[] = []
+    const photo = sampleAttachment('photo', { pending: true })
+    let prepared = () => {}
+    const onSlashCommand = (name: string) => commands.push(name) > 0
+    composition.setComposerOptions({ ...composerOptions, onSlashCommand })
+    const picker: AttachmentPicker = (_, onPicked) => {
+      onPicked([photo])
+      return new Promise(resolve => {
+        prepared = () => resolve([sampleAttachment('photo')])
+      })
+    }
+    attach(composition, picker, false)
+    const sending = sendComposedMessage(composition)
+    composition.setTypedText(typed)
+    if (isRemoved) removeAttachment(composition, photo)
+    prepared()
+    await sending
+    expect(sentMessages).toMatchObject(isRemoved ? [] : [['', [{ id: 'photo' }]]])
+    expect([composition.text, commands]).toEqual([typed, []])
+  })
 
   test.each([
     ['Look', '@Mail any news?'],

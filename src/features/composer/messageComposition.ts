@@ -238,19 +238,21 @@ export class MessageComposition {
   }
 
   /**
-   * Clears the composer after `sentText` has been submitted. `keepKeyboard` is for users who are already typing the
-   * next message.
+   * Replaces the message with `sentText`, which is being submitted, with the next one. `next` is empty unless the user has
+   * already started to write it.
    */
-  clearAfterSending(sentText: string, keepKeyboard: boolean): void {
+  startNextMessage(sentText: string, next: { text: string; chips: readonly MentionChip[] }): void {
     this.outgoing.drafts.clearSentDraft(this.draftKey, sentText)
-    this.setChosenApp(null)
-    const keyboard = keepKeyboard ? this.state.keyboardRequest : createHideKeyboardRequest()
+    this.setText(next.text)
+    this.setChosenApp(findApp(next.chips))
     this.setState({
-      chips: [],
+      chips: next.chips,
       mentionsOpenedFromMenu: false,
       dismissedCommandStart: null,
-      keyboardRequest: keyboard,
+      keyboardRequest: next.text ? this.state.keyboardRequest : createHideKeyboardRequest(),
     })
+    // The app may be closed at any time. Save the text now, because the stored draft is empty.
+    this.outgoing.drafts.flushDrafts()
   }
 
   setComposerOptions(composerOptions: ComposerOptions): void {
@@ -351,14 +353,16 @@ export class MessageComposition {
     if (category === 'app' && appMention) this.setChosenApp({ label, mention: appMention })
     // A message can call only one app, so the new app replaces the previous one. If the new app is mentioned within a
     // sentence, add the previous name at the start if it was only shown as a chip, because the sentence may be about
-    // both apps.
-    const isReplaced = (chip: MentionChip) => chip.id !== id && Boolean(appMention && chip.appMention)
-    const replacedChip = this.getState().chips.find(isReplaced)
+    // both apps. While a message waits for its files, its app stays, because the new app belongs to the next message.
+    const { chips, waitingForFiles } = this.getState()
+    const isReplaced = (chip: MentionChip) =>
+      chip.id !== id && Boolean(appMention && chip.appMention) && !waitingForFiles
+    const replacedChip = chips.find(isReplaced)
     const lostName =
       replacedChip && !this.isNameMentionedIn(text, replacedChip.label) && formatMention(replacedChip.label)
     const written = text.endsWith(`${mentionText} `)
     this.setText(lostName && written ? `${lostName} ${text}` : text)
-    const otherChips = this.mentionChipsWithout(chip => chip.id === id || isReplaced(chip))
+    const otherChips = this.mentionChipsWithout(chip => isSameMention(chip, mention) || isReplaced(chip))
     const longer = this.mentionableNames().filter(other => other !== label && other.startsWith(label))
     const chip = { id, category, label, ...(icon && { icon }), ...(appMention && { appMention }) }
     this.setState({
@@ -443,9 +447,10 @@ export function findApp(chips: readonly MentionChip[]): ChatApp | null {
   return chip?.appMention ? { label: chip.label, mention: chip.appMention } : null
 }
 
+/** Compares apps by their own fields, because the apps screen gives them other ids than the list of mentions. */
+export const isSameMention = (one: MentionChip, other: MentionChip): boolean =>
+  one.id === other.id || isSameApp(one.appMention, other.appMention)
+
 /** Removes repeated mentions, because two merged drafts can contain the same one. */
-function withoutDuplicates(chips: readonly MentionChip[]): readonly MentionChip[] {
-  const firstIndexOf = ({ id, appMention }: MentionChip) =>
-    chips.findIndex(other => other.id === id || isSameApp(other.appMention, appMention))
-  return chips.filter((chip, index) => firstIndexOf(chip) === index)
-}
+const withoutDuplicates = (chips: readonly MentionChip[]): readonly MentionChip[] =>
+  chips.filter((chip, index) => chips.findIndex(other => isSameMention(other, chip)) === index)

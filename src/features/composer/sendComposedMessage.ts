@@ -1,12 +1,10 @@
 // Sends the composer's message exactly once, after its files are ready. The message always goes to the chat in which
 // the user pressed send.
-import { appMentionPrefix } from '@/features/apps/appChatSelection'
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { formatMention } from '@/i18n/names'
 import { hasMouse } from '@/platform/mouse'
-import type { ChatApp } from '@/tarn/appChatReference'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import { deleteSavedContent } from '@/tarn/outgoing/fileStore'
 import { MessageRefusedError } from '@/tarn/outgoing/outbox'
@@ -27,6 +25,7 @@ import {
   type ComposerOptions,
   createHideKeyboardRequest,
   findApp,
+  isSameMention,
   type MentionChip,
   type MessageComposition,
 } from './messageComposition'
@@ -37,11 +36,7 @@ export async function sendComposedMessage(composition: MessageComposition): Prom
   const optionsAtPress = composition.composerOptions
   const formatTitle = optionsAtPress.trackTitle?.()
   const pairingAtPress = currentPairingScope()
-  const atPress: ContentAtPress = {
-    text: composition.text,
-    chips: composition.getState().chips,
-    quote: readInbox(optionsAtPress.inboxKey).quote,
-  }
+  const atPress = readContent(composition)
   const isPreparing = composition.attachments.some(({ pending }) => pending)
   if (!composition.getState().waitingForFiles && isPreparing) {
     // The app opens the new chat as soon as the files are ready. Hide the keyboard now, so that this doesn't interrupt
@@ -65,13 +60,10 @@ export async function sendComposedMessage(composition: MessageComposition): Prom
     composition.outgoing.drafts.flushDrafts()
     return tell(t('Not sent yet'), holdReason(decision.reason))
   }
-  if (await runTypedCommand(composition, ifStillHere, formatTitle)) return
-  await submit(composition, decision, {
-    optionsAtPress,
-    atPress,
-    ifStillHere,
-    formatTitle,
-  })
+  const { sent, next } = divideContent(atPress, readContent(composition))
+  // A command that was typed since then belongs to the next message.
+  if (next.text === '' && (await runTypedCommand(composition, ifStillHere, formatTitle))) return
+  await submit(composition, decision, { optionsAtPress, sent, next, ifStillHere, formatTitle })
 }
 
 function sendConditionsOf(composition: MessageComposition): MessageSendConditions {
@@ -172,55 +164,43 @@ interface MessageParts {
   readonly typedText: string
   readonly chips: readonly MentionChip[]
   readonly quote: string | null
-  readonly app: ChatApp | null
   readonly attachments: readonly Attachment[]
 }
 
-/** What the composer contained when the user pressed send. */
-type ContentAtPress = Pick<MessageParts, 'chips' | 'quote'> & { readonly text: string }
+/** The composer's content without its attachments. */
+type WrittenContent = Pick<MessageParts, 'chips' | 'quote'> & { readonly text: string }
+
+const readContent = (composition: MessageComposition): WrittenContent => ({
+  text: composition.text,
+  chips: composition.getState().chips,
+  quote: readInbox(composition.composerOptions.inboxKey).quote,
+})
 
 /**
- * Divides the composer's content. What was added while the files were being prepared is the beginning of the next
- * message, unless the user has changed the text that is being sent.
+ * The message is what the composer contained when the user pressed send, without the mentions and the quote that the
+ * user has removed since. Everything newer is the next message. But if the user has changed the text that was being
+ * sent, for example to correct it, the complete content is sent.
  */
-function divideContent(composition: MessageComposition, atPress: ContentAtPress) {
-  const { mentionedApp } = composition
-  const { chips } = composition.getState()
-  const { quote } = readInbox(composition.composerOptions.inboxKey)
-  const includesChip = (list: readonly MentionChip[], { id }: MentionChip) =>
-    list.some(chip => chip.id === id)
-  // If the next message mentions another app, `selectMention` may have added the name of the first app to the text.
-  const replacedApp = findApp(atPress.chips.filter(chip => !includesChip(chips, chip)))
-  const addedName = replacedApp ? appMentionPrefix(replacedApp.label) : ''
-  const text = composition.text.startsWith(addedName + atPress.text)
-    ? composition.text.slice(addedName.length)
-    : composition.text
-  if (!text.startsWith(atPress.text))
-    return { sent: { text, chips, quote, app: mentionedApp }, next: { text: '', chips: [], hasQuote: false } }
-  const typedSince = text.slice(atPress.text.length)
-  const nextChips = chips.filter(
-    chip =>
-      !includesChip(atPress.chips, chip) ||
-      (chip.written && composition.isNameMentionedIn(typedSince, chip.label)),
-  )
-  const nextApp = findApp(nextChips)
-  // The composer has only one app, so an app in the next message has replaced the one in this message.
-  const sentChips = atPress.chips.filter(chip => includesChip(chips, chip) || (chip.appMention && nextApp))
-  const hasQuote = quote !== null && quote !== atPress.quote
+function divideContent(atPress: WrittenContent, now: WrittenContent) {
+  if (!now.text.startsWith(atPress.text)) return { sent: now, next: { text: '', chips: [], quote: null } }
   return {
     sent: {
       text: atPress.text,
-      chips: sentChips,
-      quote: hasQuote ? atPress.quote : quote,
-      app: nextApp ? findApp(sentChips) : mentionedApp,
+      chips: atPress.chips.filter(chip => now.chips.some(other => isSameMention(chip, other))),
+      quote: now.quote && atPress.quote,
     },
-    next: { text: typedSince.trimStart(), chips: nextChips, hasQuote },
+    next: {
+      text: now.text.slice(atPress.text.length).trimStart(),
+      // If the user has mentioned the same thing again since, its chip is a new object.
+      chips: now.chips.filter(chip => !atPress.chips.includes(chip)),
+      quote: now.quote === atPress.quote ? null : now.quote,
+    },
   }
 }
 
 function composeMessage(
   composition: MessageComposition,
-  { text, chips, quote, app }: ContentAtPress & Pick<MessageParts, 'app'>,
+  { text, chips, quote }: WrittenContent,
 ): MessageParts {
   // Pasted text may contain invisible characters. Send the agent only what the user could see.
   const typed = removeInvisibleCharacters(text).trim()
@@ -233,14 +213,14 @@ function composeMessage(
     typedText: typed,
     chips,
     quote,
-    app,
     attachments: composition.attachments,
   }
 }
 
 interface SendContext {
   optionsAtPress: ComposerOptions
-  atPress: ContentAtPress
+  sent: WrittenContent
+  next: WrittenContent
   ifStillHere: NavigateIfStillOnPage
   formatTitle?: FormatTitle
 }
@@ -248,33 +228,27 @@ interface SendContext {
 async function submit(
   composition: MessageComposition,
   decision: SendDecision,
-  { optionsAtPress, atPress, ifStillHere, formatTitle }: SendContext,
+  { optionsAtPress, sent, next, ifStillHere, formatTitle }: SendContext,
 ): Promise<void> {
   const { outgoing } = composition
-  const { sent, next } = divideContent(composition, atPress)
   const composerOptions =
     composition.composerOptions.newChatTarget === optionsAtPress.newChatTarget
       ? composition.composerOptions
       : optionsAtPress
   const parts = composeMessage(composition, sent)
-  const { message, attachments, app } = parts
+  const { message, attachments } = parts
+  // The user may have removed the only photo, and already be writing the next message.
+  if (!parts.typedText && attachments.length === 0) return
+  // `mentionedApp` is the app that the user chose last, which may belong to the next message.
+  const app = findApp(next.chips) ? findApp(sent.chips) : composition.mentionedApp
   const queues = decision.do === 'queue'
   const onSubmit = (queues && composerOptions.onQueue) || composerOptions.onSend
   haptics.send()
   // Clear the draft in the same transaction that adds the message to the outbox or the queue, so that the message can't
   // be lost or sent twice.
   const submission = outgoing.store.transaction(async () => {
-    composition.clearAfterSending(parts.typedText, next.text !== '')
-    if (next.chips.length > 0) {
-      composition.setState({ chips: next.chips })
-      composition.setChosenApp(findApp(next.chips))
-    }
-    if (next.text) {
-      composition.setText(next.text)
-      // Store the new text now, because the stored draft still contains the message that is being sent.
-      outgoing.drafts.flushDrafts()
-    }
-    if (composerOptions.inboxKey && !next.hasQuote) clearQuote(composerOptions.inboxKey)
+    composition.startNextMessage(parts.typedText, next)
+    if (composerOptions.inboxKey && next.quote === null) clearQuote(composerOptions.inboxKey)
     const accepted = onSubmit(message, attachments, ...(app ? ([app.mention] as const) : []))
     ifStillHere(() => composerOptions.onChatStarted?.())
     await accepted
@@ -301,7 +275,7 @@ function restoreMessage(
   restoredText: string | null,
 ): void {
   const { outgoing, draftKey, composerOptions } = composition
-  const { typedText, chips, quote, app, attachments } = parts
+  const { typedText, chips, quote, attachments } = parts
   const message = (restoredText ?? parts.message).trim()
   outgoing.store.transaction(() => {
     if (restoredText === null) {
@@ -317,7 +291,6 @@ function restoreMessage(
     const hasOtherQuote = quote !== null && currentQuote !== null && currentQuote !== quote
     composition.setText([hasOtherQuote ? message : typedText, typedSince].filter(Boolean).join('\n\n'))
     composition.setState({ chips: [...chips, ...composition.getState().chips] })
-    if (app && !composition.mentionedApp) composition.setChosenApp(app)
     if (quote !== null && composerOptions.inboxKey && currentQuote === null)
       quoteInto(composerOptions.inboxKey, quote)
     outgoing.drafts.flushDrafts()
