@@ -610,6 +610,24 @@ describe('a message that waits for its files', () => {
     },
   )
 
+  test("doesn't include a mention or a quote that the user removes in the meantime", async () => {
+    const { onSend } = composerOptions
+    composition.setComposerOptions({ ...optionsWithPendingUpload('shop', []), onSend })
+    composition.setTypedText('Look')
+    composition.selectMention(mail)
+    composition.selectMention(care)
+    quoteInto('chat', 'The lamp')
+    composition.updateAttachments(() => [sampleAttachment('plan')])
+    const sending = sendComposedMessage(composition)
+    await settle()
+    composition.removeChip(composition.getState().chips[0]!)
+    clearQuote('chat')
+    uploaded()
+    await sending
+    expect(sentMessages).toMatchObject([['@“Lens care” Look', [{ id: 'plan' }]]])
+    expect(sentMessages[0]).toHaveLength(2)
+  })
+
   test('calls its app, and so does the next message, if the first one has it from the apps screen', async () => {
     const { onSend } = composerOptions
     composition.setComposerOptions({ ...optionsWithPendingUpload('shop', []), onSend })

@@ -238,8 +238,8 @@ export class MessageComposition {
   }
 
   /**
-   * Replaces the message with `sentText`, which is being submitted, with the next one. `next` is empty unless the user has
-   * already started to write it.
+   * Call this when `sentText` is submitted. The composer then contains the next message, which is empty unless the user
+   * has already started to write it.
    */
   startNextMessage(sentText: string, next: { text: string; chips: readonly MentionChip[] }): void {
     this.outgoing.drafts.clearSentDraft(this.draftKey, sentText)
