@@ -56,7 +56,7 @@ export function findAllIndexes(needle: string, text: string): number[] {
 const searchableText = memoizePerObject((item: TurnItem): string => {
   if (item.type === 'text') {
     // Don't parse Markdown that is still streaming, because it would have to be parsed again after every update.
-    return normalizeForSearch(item.streaming ? item.text : plainText(item.text))
+    return normalizeForSearch(item.streaming ? item.text.replace(/\s/g, ' ') : plainText(item.text))
   }
   if (item.type === 'header' && !item.live) return proseText(item)
   return item.type === 'user' || item.type === 'notice'

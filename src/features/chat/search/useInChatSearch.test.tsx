@@ -48,9 +48,11 @@ test.each([
 test.each([
   ['a line break', 'the old\nlamp', 'old lamp'],
   ['a wide space', '旧的　灯塔', '的　灯'],
-])("finds two words on both sides of %s in the user's message and in a reply", (_, text, query) => {
-  const matches = findInChatMatches([turn('t', userMessage(text), reply(text))], query)
-  expect(matches.map(({ start }) => start)).toEqual([text.indexOf(query[0]!), text.indexOf(query[0]!)])
+])("finds two words on both sides of %s in the user's message and in replies", (_, text, query) => {
+  const streamedReply: TurnItem = { type: 'text', id: 'streamed', text, fileScope: {}, streaming: true }
+  const matches = findInChatMatches([turn('t', userMessage(text), reply(text), streamedReply)], query)
+  const start = text.indexOf(query[0]!)
+  expect(matches.map(match => match.start)).toEqual([start, start, start])
 })
 
 const show = vi.fn()
