@@ -257,23 +257,36 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   }
 
   await desktop.clearFaults()
-  /** Messages for an archived chat wait until the chat is no longer archived. */
-  const isForArchivedChat = (message: string) => archivedChats.some(chat => message.includes(chat))
   const [page] = windows!
+  /**
+   * Returns messages that wait for the user as drafts. These are messages for archived chats, and messages that were
+   * queued during a turn if the computer crashed before its end.
+   */
+  const readUnsentTexts = async () => {
+    const { outbox, queue, drafts } = await page!.evaluate(readStoredMessages)
+    const threads = await desktop.threads()
+    const isInterrupted = ({ conversationId }: StoredMessage) =>
+      threads.some(({ id, latestTurn }) => id === conversationId && latestTurn?.state === 'interrupted')
+    const waitsForUser = (message: StoredMessage) =>
+      archivedChats.includes(message.conversationId) || (queue.includes(message) && isInterrupted(message))
+    const messages = [...outbox, ...queue]
+    return {
+      waiting: messages.filter(message => !waitsForUser(message)),
+      drafts: [...drafts, ...messages.filter(waitsForUser).map(({ text }) => text)],
+    }
+  }
   recordPageClosed(0)
   const deadline = Date.now() + 90_000
   for (let round = 0; Date.now() < deadline; round++) {
     // An earlier page that was too slow may still load now, and interrupt this one.
     await page!.goto(addressOf(chats[round % chats.length]!)).catch(log)
     await delay(2500)
-    if ((await page!.evaluate(readStoredMessages)).waiting.every(isForArchivedChat)) break
+    if ((await readUnsentTexts()).waiting.length === 0) break
   }
-  const { waiting: allWaiting, drafts: storedDrafts } = await page!.evaluate(readStoredMessages)
-  const waiting = allWaiting.filter(each => !isForArchivedChat(each))
-  const drafts = [...storedDrafts, ...allWaiting.filter(isForArchivedChat)]
+  const { waiting, drafts } = await readUnsentTexts()
   const threads = (await desktop.threads()).filter(({ id }) => projects.has(id))
   const sentTexts = userTexts(threads)
-  const faults = waiting.map(text => `still waits: ${text}`)
+  const faults = waiting.map(message => `still waits: ${JSON.stringify(message)}`)
   for (const { text, isAtRisk, isSent, closedAfterMs } of words) {
     const places = [...sentTexts.map(each => `sent "${each}"`), ...drafts.map(each => `draft "${each}"`)]
     const found = places.flatMap(place => Array(place.split(text).length - 1).fill(place))
@@ -364,7 +377,16 @@ function fillLocalStorage(): void {
   }
 }
 
-async function readStoredMessages(): Promise<{ waiting: string[]; drafts: string[] }> {
+interface StoredMessage {
+  conversationId: string
+  text: string
+}
+
+async function readStoredMessages(): Promise<{
+  outbox: StoredMessage[]
+  queue: StoredMessage[]
+  drafts: string[]
+}> {
   const database = await new Promise<IDBDatabase>((resolve, reject) => {
     const opening = indexedDB.open('tarn-words')
     opening.onsuccess = () => resolve(opening.result)
@@ -383,7 +405,8 @@ async function readStoredMessages(): Promise<{ waiting: string[]; drafts: string
   const textsWithKey = (head: RegExp) =>
     texts.map(String).filter((_, index) => head.test(String(keys[index])))
   return {
-    waiting: textsWithKey(/^tarn\.mobile\.(outbox|queue)\./),
+    outbox: textsWithKey(/^tarn\.mobile\.outbox\./).map(text => JSON.parse(text)),
+    queue: textsWithKey(/^tarn\.mobile\.queue\./).map(text => JSON.parse(text)),
     drafts: textsWithKey(/^tarn\.mobile\.draft\.(?!.*\.files$)/),
   }
 }
