@@ -11,7 +11,7 @@ import { fullBrowserOptions } from './fullBrowserOptions'
 import { webBuild } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-/** Text may be lost if its page closes this soon after the user has typed or sent it. */
+/** Text may be lost or duplicated in its draft if its page closes this soon after the user has typed or sent it. */
 const AT_RISK_MS = 500 * timeoutFactor
 
 interface TypedWord {
@@ -292,7 +292,11 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
     const found = places.flatMap(place => Array(place.split(text).length - 1).fill(place))
     // Messages of a deleted chat are deleted, too, or return to a draft if the response to them was lost.
     const isDeleted = deletedTexts.some(each => each.includes(text))
-    if (found.length > 1 || (found.length === 0 && !isAtRisk && !isDeleted))
+    // A page may close before it knows that its message is stored. The next page in that window then stores the message
+    // again. If the computer has refused it in the meantime, its text returns to the draft twice.
+    const isReturnedTwice =
+      isAtRisk && isSent && found.length === 2 && drafts.some(each => each.split(text).length > 2)
+    if ((found.length > 1 && !isReturnedTwice) || (found.length === 0 && !isAtRisk && !isDeleted))
       faults.push(
         `${text} (${isSent ? 'sent' : 'typed'}, its window died ${closedAfterMs ?? 'no'} ms later) is there ${found.length} times: ${found.join(', ')}`,
       )
