@@ -22,7 +22,7 @@ async function runTwice(
 const expectMessageCount = (desktop: DemoDesktop, text: string) =>
   expect.poll(() => desktop.countMessages(text))
 
-withEveryDesktop('the user can start and continue a chat, and edit a message', async ({ phone, desktop }) => {
+withEveryDesktop('the user can start, continue, edit and delete a chat', async ({ phone, desktop }) => {
   await phone.pair()
   await runTwice(desktop, ['thread.create', 'thread.turn.start'], async time => {
     await phone.open('/')
@@ -46,6 +46,11 @@ withEveryDesktop('the user can start and continue a chat, and edit a message', a
   await expectMessageCount(desktop, 'Count the ships by day').toBe(1)
   await expectMessageCount(desktop, 'Count the ships at night').toBe(0)
   await expectMessageCount(desktop, last).toBe(1)
+  await phone.openChat('Count the gulls by day')
+  await phone.sees(/^You said: “Count the gulls by day/)
+  for (const name of ['Chat options', 'Delete', 'Delete']) await phone.tap(name)
+  await phone.sees(/^What should we build/)
+  await expectMessageCount(desktop, 'Count the gulls by day').toBe(0)
 })
 
 async function editMessage(phone: AnyPhone, text: string, newText: string): Promise<void> {

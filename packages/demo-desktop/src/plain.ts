@@ -12,6 +12,7 @@
 // - An edited message keeps its id (see `areas/threadCommands.ts`). Its changes are held for 50 ms, which is usually
 // longer than the response to the edit takes.
 // - The lines of new files aren't counted (see `areas/git.ts`).
+// - In lists, `latestUserMessageAt` has only whole seconds and leaves out messages from tasks and agents.
 import { randomUUID } from 'node:crypto'
 import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
 import type { Clock } from './clock.ts'
@@ -20,7 +21,7 @@ import type { RequestHandler, StreamHandler, StreamSubscriber } from './service/
 import { asJsonObjectOrEmpty, type JsonObject, readTextField } from './service/fields.ts'
 import { RequestError } from './service/requestError.ts'
 import type { DesktopWorkspace, ThreadStore } from './workspace/desktopWorkspace.ts'
-import type { ShellChange, Thread, ThreadActivity } from './workspace/workspaceTypes.ts'
+import type { ShellChange, Thread, ThreadActivity, ThreadSummary } from './workspace/workspaceTypes.ts'
 
 const DELAY_MS = 1000
 const EDIT_DELAY_MS = 50
@@ -39,8 +40,16 @@ export function createPlainService(
   const requests = new Map<string, RequestHandler>()
   const streams = new Map<string, StreamHandler>()
 
-  const currentLists = () =>
-    projectAndThreadListEndpoints(workspace).requests!['orchestration.getShellSnapshot']!({}, DESKTOP_CALLER)
+  const toPlainSummary = (thread: ThreadSummary): ThreadSummary => {
+    const messages = workspace.findThreadStore(thread.id)?.current.messages
+    const last = messages?.findLast(({ role, dispatchOrigin }) => role === 'user' && !dispatchOrigin)
+    return { ...thread, latestUserMessageAt: last?.createdAt.replace(/\.\d+/, '') ?? null }
+  }
+  const listEndpoints = projectAndThreadListEndpoints(workspace).requests!
+  const currentLists = () => {
+    const lists = listEndpoints['orchestration.getShellSnapshot']!({}, DESKTOP_CALLER) as JsonObject
+    return { ...lists, threads: (lists.threads as ThreadSummary[]).map(toPlainSummary) }
+  }
   let visibleLists = currentLists()
   const listSubscribers = new Set<StreamSubscriber>()
   const visibleThreads = new Map<string, ThreadSnapshot>()
@@ -63,8 +72,12 @@ export function createPlainService(
     visibleThreads.set(id, snapshotOf(workspace.findThreadStore(id)!))
     trackThread(id)
   }
-  workspace.subscribe((change: ShellChange) => {
+  workspace.subscribe((shellChange: ShellChange) => {
     const listsThen = currentLists()
+    const change =
+      shellChange.kind === 'thread-upserted'
+        ? { ...shellChange, thread: toPlainSummary(shellChange.thread) }
+        : shellChange
     if (change.kind === 'thread-upserted') trackThread(change.thread.id)
     clock.after(DELAY_MS, () => {
       visibleLists = listsThen

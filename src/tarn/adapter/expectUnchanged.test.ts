@@ -78,3 +78,18 @@ test('the chat is checked again if the connection is lost before the deletion is
   await removing
   expect(computer.commands).toEqual([deleteCommand])
 })
+
+test.each([
+  ['deleted', 'a task or an agent sent the last message', { createdAt: at(2), dispatchOrigin: 'agent' }],
+  ['deleted', 'the lists have only whole seconds', { createdAt: at(1).replace('.000', '.999') }],
+  ['not deleted', 'a person has written in the meantime', { createdAt: at(2) }],
+])('an open chat is %s if %s', async (outcome, _, message) => {
+  computer.adapter.live.watch('chat', () => {})
+  computer.setThread({ ...chat, activities: [], messages: [sampleMessage({ role: 'user', ...message })] })
+  const removing = deleteChat().then(
+    () => 'deleted',
+    () => 'not deleted',
+  )
+  await computer.clock.advance(LISTS_CATCH_UP_MS)
+  expect(await removing).toBe(outcome)
+})

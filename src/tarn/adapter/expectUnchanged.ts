@@ -6,8 +6,10 @@ import { lastUserMessageAt } from '../conversation/threadBusyState'
 import { deliveryStatus, slowConnectionError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import type { SendTimeLimit } from '../link/validatedRequests'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncStatusTracker'
 import { structuralEqual } from '../structuralEqual'
+import { parseIsoTime } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
 import { SETTLE_MS } from './findEarlierAttempt'
 import type { WithLastMessageTime } from './workspaceCatalog'
@@ -81,6 +83,16 @@ export async function receivePendingMessages(
   await computer.receivePendingEvents(timeoutMs)
 }
 
+/**
+ * When a person last wrote in the chat. The user saw the time from the lists, which may leave out messages of tasks and
+ * agents, and may have only whole seconds. So for a full thread, this ignores such messages and returns a second less.
+ */
+function lastPersonMessageAt(chat: Thread): number {
+  if (!chat.messages) return lastUserMessageAt(chat)
+  const message = chat.messages.findLast(({ role, dispatchOrigin }) => role === 'user' && !dispatchOrigin)
+  return parseIsoTime(message?.createdAt) - 1000
+}
+
 export async function expectNoNewMessagesIn(
   computer: ComputerClient,
   threadId: string,
@@ -96,7 +108,7 @@ export async function expectNoNewMessagesIn(
   if (!chat) return
   try {
     // Use the later time, because the full thread may be updated before the lists.
-    const saidAt = Math.max(lastUserMessageAt(chat), lastUserMessageAt(live.cached(threadId) ?? chat))
+    const saidAt = Math.max(lastPersonMessageAt(chat), lastPersonMessageAt(live.cached(threadId) ?? chat))
     expectNoNewMessages(seen, { saidAt })
   } catch (failure) {
     // Wait until the lists show the change, so that the user sees it together with the error. Don't wait longer than
