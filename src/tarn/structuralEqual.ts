@@ -19,6 +19,10 @@ export function structuralEqual(firstValue: unknown, secondValue: unknown): bool
   return !Array.isArray(secondValue) && sameFields(firstValue as Fields, secondValue as Fields)
 }
 
+/** Returns a copy of plain data without the fields that are null. Items of lists stay. */
+export const withoutNulls = <Data extends object>(data: Data): Data =>
+  JSON.parse(JSON.stringify(data, (_, value) => value ?? undefined))
+
 /**
  * Whether a record has all requested values. A value that the record doesn't have counts as null, or as an empty record
  * if a record was requested. Ignores spaces around texts.

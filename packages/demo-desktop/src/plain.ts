@@ -13,6 +13,7 @@
 // longer than the response to the edit takes.
 // - The lines of new files aren't counted (see `areas/git.ts`).
 // - In lists, `latestUserMessageAt` has only whole seconds and leaves out messages from tasks and agents.
+// - Lists of tasks and to-dos contain null for fields that other responses and events leave out.
 import { randomUUID } from 'node:crypto'
 import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
 import type { Clock } from './clock.ts'
@@ -157,6 +158,15 @@ export function createPlainService(
     requests.set(tag, (payload, caller) =>
       service.requestHandler(tag)!({ ...payload, requestId: randomUUID() }, caller),
     )
+
+  for (const [tag, name, emptyFields] of [
+    ['automation.list', 'definitions', { watch: null }],
+    ['todo.list', 'todos', { projectId: null, dueDate: null }],
+  ] as const)
+    requests.set(tag, async (payload, caller) => {
+      const response = asJsonObjectOrEmpty(await service.requestHandler(tag)!(payload, caller))
+      return { ...response, [name]: (response[name] as object[]).map(item => ({ ...emptyFields, ...item })) }
+    })
 
   return {
     ...service,

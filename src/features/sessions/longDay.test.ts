@@ -7,7 +7,7 @@ import { expect, test } from 'vitest'
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
 import { NEW_TODO_FIELD_ID } from '@/tarn/outgoing/drafts'
 import { bindPairingScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
-import { structuralEqual } from '@/tarn/structuralEqual'
+import { structuralEqual, withoutNulls } from '@/tarn/structuralEqual'
 import type { TestPhone } from '../connection/testing/testPhone'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
@@ -54,7 +54,7 @@ test(`after a long day the phone shows the same as the computer (seed ${seed})`,
   const pagesOf = (testPhone: TestPhone) => {
     const { tasks, todos } = liveOf(testPhone)
     for (const liveList of [tasks, todos]) liveList.subscribe(() => {})
-    return () => ({ ...tasks.snapshot().state, todos: todos.snapshot().state })
+    return () => withoutNulls({ ...tasks.snapshot().state, todos: todos.snapshot().state })
   }
   const pages = pagesOf(phone)
   await clock.advance(3000)
@@ -132,7 +132,7 @@ test(`after a long day the phone shows the same as the computer (seed ${seed})`,
     const desktopLists = async () => {
       const { definitions: tasks, runs } = (await desktop.request('automation.list')) as Listing
       const { todos } = (await desktop.request('todo.list')) as Listing
-      return { tasks, runs, todos }
+      return withoutNulls({ tasks, runs, todos })
     }
     await clock.advance(35_000)
     // A task may be starting at this very moment.

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { unreachableError } from '../link/requestErrors'
+import { automationTaskShape } from '../live/taskShapes'
 import { settle } from '../testing/manualClock'
 import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
+import { expectUnchanged } from './expectUnchanged'
 
 const project = sampleProject()
 const at = (minute: number) => `2026-03-01T10:0${minute}:00.000Z`
@@ -92,4 +94,22 @@ test.each([
   )
   await computer.clock.advance(LISTS_CATCH_UP_MS)
   expect(await removing).toBe(outcome)
+})
+
+test('a suggested edit has changed if its text is indented now', () => {
+  const [seen, current] = [{ markdown: '- Oil the hinges' }, { markdown: '  - Oil the hinges' }]
+  expect(() => expectUnchanged(seen, current)).toThrow('has changed')
+})
+
+test('a task is unchanged if a field is null in one response and left out in another', () => {
+  const parseTask = (watch: object, timezone: object) =>
+    automationTaskShape({
+      ...{ id: 'task', projectId: project.id, modelSelection: chat.modelSelection, ...watch },
+      schedule: { type: 'daily', timeOfDay: '09:00', ...timezone },
+    })
+  const [withNull, without] = [parseTask({ watch: null }, { timezone: null }), parseTask({}, {})]
+  expectUnchanged(withNull, without)
+  expectUnchanged(without, withNull)
+  expect(() => expectUnchanged(without, parseTask({}, { timezone: 'Asia/Tokyo' }))).toThrow('has changed')
+  expect(() => expectUnchanged(parseTask({}, { timezone: 'Asia/Tokyo' }), without)).toThrow('has changed')
 })

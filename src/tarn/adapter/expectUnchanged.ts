@@ -8,7 +8,8 @@ import { MAX_SEND_DELAY_MS } from '../link/requestTagKinds'
 import type { SendTimeLimit } from '../link/validatedRequests'
 import type { Thread } from '../live/projectAndThreadRecords'
 import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncStatusTracker'
-import { structuralEqual } from '../structuralEqual'
+import { reattachUnparsedData } from '../shapes/shapes'
+import { structuralEqual, withoutNulls } from '../structuralEqual'
 import { parseIsoTime } from '../tools/payloadValues'
 import type { ComputerClient } from './computerClient'
 import { SETTLE_MS } from './findEarlierAttempt'
@@ -39,11 +40,14 @@ export class ChangedOnComputerError extends TarnRpcError {
 
 /**
  * Throws if something has changed since the user saw it. `seenValue` is undefined if the user saw nothing that could
- * change.
+ * change. A missing field equals null, because computers may send null in one place and leave the field out in another.
  */
 export function expectUnchanged<Seen>(seenValue: Seen | undefined, currentValue: Seen | undefined): void {
-  if (seenValue === undefined || structuralEqual(seenValue, currentValue)) return
-  throw new ChangedOnComputerError()
+  if (seenValue === undefined) return
+  const [seenData, currentData] = [seenValue, currentValue].map(value =>
+    withoutNulls([reattachUnparsedData(value)]),
+  )
+  if (!structuralEqual(seenData, currentData)) throw new ChangedOnComputerError()
 }
 
 /** For deletions. If the target no longer exists (`currentValue` is undefined), this doesn't throw. */
