@@ -39,7 +39,9 @@ test('a request to edit a document is sent in the chat that created it, and chan
   await expect(page.getByText('Never use vinegar on the lens.')).toBeVisible()
   await page.getByRole('button', { name: 'More options' }).click()
   await page.getByText('Version history').click()
-  await expect(page.getByText('Version 4 · Tarn')).toBeVisible()
+  // A plain desktop lists only the versions before the current one.
+  const latestVersion = process.env.DESKTOP === 'plain' ? 3 : 4
+  await expect(page.getByText(`Version ${latestVersion} · Tarn`)).toBeVisible()
 })
 
 test('the user accepts an edit that an agent has suggested, and comments on the document', async ({

@@ -14,6 +14,7 @@
 // - The lines of new files aren't counted (see `areas/git.ts`).
 // - In lists, `latestUserMessageAt` has only whole seconds and leaves out messages from tasks and agents.
 // - Lists of tasks and to-dos contain null for fields that other responses and events leave out.
+// - The versions of a page don't include the current one.
 import { randomUUID } from 'node:crypto'
 import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
 import type { Clock } from './clock.ts'
@@ -159,6 +160,10 @@ export function createPlainService(
       service.requestHandler(tag)!({ ...payload, requestId: randomUUID() }, caller),
     )
 
+  requests.set('pages.versions', (payload, caller) => {
+    const { page } = workspace.space.getPage(readTextField(payload, 'pageId'))
+    return service.requestHandler('pages.versions')!({ beforeRevision: page.revision, ...payload }, caller)
+  })
   for (const [tag, name, emptyFields] of [
     ['automation.list', 'definitions', { watch: null }],
     ['todo.list', 'todos', { projectId: null, dueDate: null }],

@@ -3,7 +3,12 @@ import { fileKind } from '@/tarn/files/fileKind'
 import { ComputerReportedError, TarnRpcError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
 import { createAnnotationJson, parseInlineAnnotation } from '@/tarn/space/pageAnnotations'
-import { fetchSpaceItemContent, type SpaceItemReference } from './itemContent'
+import {
+  fetchSpaceItemContent,
+  type SpaceItemContent,
+  type SpaceItemReference,
+  updateSpaceItemContent,
+} from './itemContent'
 import {
   designHtmlOf,
   mediaOf,
@@ -40,6 +45,25 @@ test('if a page turns out to be slides, its slides are loaded, too', async () =>
   )
   expect(await content).toMatchObject({ typed: { data: '[]' }, drafts: { unreadBecause: 'pages.drafts' } })
   expect(requests).toEqual(['pages.drafts', 'pages.read', 'pageTypes.read'])
+})
+
+test.each([
+  ['stays as it is', 'has the same revision', [createPage('page')]],
+  ['is loaded again', 'has a newer revision', [{ ...createPage('page'), revision: 4 }]],
+  ['is loaded again', "isn't in the computer's list", []],
+])('a page %s if it %s', async (outcome, _, pages) => {
+  const page = createPage('page')
+  const command = (async (name: string) =>
+    ({
+      'pages.list': { pages },
+      // This list may have only earlier versions, so it doesn't show whether the page has changed.
+      'pages.versions': { versions: [{ page }] },
+      'pages.drafts': { drafts: [] },
+      'pages.read': { page, content: 'is loaded again' },
+    })[name]) as RunCommand
+  const content = { page: { page, content: 'stays as it is' }, drafts: [] } as unknown as SpaceItemContent
+  const item = { id: 'p', kind: 'page', source: 'page' } as const
+  expect((await updateSpaceItemContent(command, item, content, false)).page?.content).toBe(outcome)
 })
 
 test('a page with data opens if either its data or its text is complete, and otherwise reports the reason', async () => {

@@ -96,12 +96,13 @@ async function isItemUnchanged(
     const { apps } = await command('pageApps.list', {})
     return apps.some(app => app.id === id && app.revision === revision)
   }
-  const [{ versions }, draftsResponse] = await Promise.all([
-    command('pages.versions', { pageId: id, limit: 1 }),
+  // The list of all pages has the current revisions. The list of a page's versions may have only earlier ones.
+  const [{ pages }, draftsResponse] = await Promise.all([
+    command('pages.list', {}),
     catchAsUnavailable(command('pages.drafts', { pageId: id })),
   ])
   return (
-    versions[0]?.page.revision === revision &&
+    pages.some(each => each.id === id && each.revision === revision) &&
     (isUnavailable(draftsResponse) || structuralEqual(draftsResponse.drafts, drafts))
   )
 }

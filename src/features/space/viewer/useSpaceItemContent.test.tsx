@@ -34,7 +34,7 @@ test('slides that changed without a new revision of their page are shown when th
     return {
       'pages.read': { page, content: '' },
       'pageTypes.read': { page, kind: 'slides', data },
-      'pages.versions': { versions: [{ page }] },
+      'pages.list': { pages: [page] },
       'pages.drafts': { drafts: [] },
     }[name]
   }
@@ -72,7 +72,7 @@ test('slides that changed without a new revision of their page are shown when th
   // The data can be large, so it isn't read again every few seconds.
   await act(() => vi.advanceTimersByTimeAsync(30_000))
   expect(requests.filter(name => name === 'pageTypes.read')).toHaveLength(1)
-  expect(requests.filter(name => name === 'pages.versions').length).toBeGreaterThan(2)
+  expect(requests.filter(name => name === 'pages.list').length).toBeGreaterThan(2)
   await closeAgain()
 
   data = 'newest'
