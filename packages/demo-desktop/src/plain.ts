@@ -15,6 +15,7 @@
 // - In lists, `latestUserMessageAt` has only whole seconds and leaves out messages from tasks and agents.
 // - Lists of tasks and to-dos contain null for fields that other responses and events leave out.
 // - The versions of a page don't include the current one.
+// - It refuses a second to-do or group message with the same id, even if the first one's response was lost.
 import { randomUUID } from 'node:crypto'
 import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
 import type { Clock } from './clock.ts'
@@ -160,6 +161,15 @@ export function createPlainService(
       service.requestHandler(tag)!({ ...payload, requestId: randomUUID() }, caller),
     )
 
+  const usedIds = new Set<unknown>()
+  for (const tag of ['todo.create', 'tarnbotRoom.send'])
+    requests.set(tag, (payload, caller) => {
+      const id = payload.requestId ?? payload.id
+      if (usedIds.has(id)) throw new RequestError('This id is already in use.', { code: 'message_conflict' })
+      const response = service.requestHandler(tag)!(payload, caller)
+      usedIds.add(id)
+      return response
+    })
   requests.set('pages.versions', (payload, caller) => {
     const { page } = workspace.space.getPage(readTextField(payload, 'pageId'))
     return service.requestHandler('pages.versions')!({ beforeRevision: page.revision, ...payload }, caller)

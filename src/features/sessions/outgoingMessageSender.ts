@@ -283,8 +283,8 @@ async function addTodo(
 }
 
 /**
- * Sends a message to a group chat. The computer ignores a second message with the same id, so unless agents were
- * stopped, there is no need to ask whether an earlier attempt has arrived.
+ * Sends a message to a group chat. The computer accepts only one message with the same id, so unless agents were
+ * stopped, there is no need to ask first whether an earlier attempt has arrived.
  */
 async function sendToRoom(
   command: RunCommand,

@@ -8,6 +8,7 @@ import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { expectSelectionAvailable } from '../adapter/expectSelectionAvailable'
 import { expectUnchanged, expectUnchangedOrDeleted, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import { modelName } from '../adapter/listedProjectsAndChats'
+import { checkRequestOutcomeWithRetry } from '../adapter/lostResponses'
 import { pendingStopRequestsOf, stopRequestKey, waitForStops } from '../adapter/pendingStops'
 import { harnessOf, providerOf } from '../agentProviders'
 import { deliveryStatus, ProjectGoneError, returnFallbackIfRequestUnsupported } from '../link/requestErrors'
@@ -215,7 +216,20 @@ export const automationsModule = {
         title: removeInvisibleCharacters(title).trim(),
         ...(projectId && { projectId }),
       }
-      return sendTodoChange(computer, () => computer.sendWithRetry('todo.create', payload, todoShape))
+      return sendTodoChange(computer, async () => {
+        try {
+          return await computer.sendWithRetry('todo.create', payload, todoShape)
+        } catch (failure) {
+          if (deliveryStatus(failure) !== 'refused') throw failure
+          // The computer may already have the to-do, from an attempt whose response was lost.
+          const todo = await checkRequestOutcomeWithRetry(
+            computer.phone.clock,
+            async () => (await computer.live.todos.fetchState()).find(({ id }) => id === commandId) ?? null,
+          )
+          if (!todo) throw failure
+          return todo
+        }
+      })
     },
 
     'todos.update': (computer: ComputerClient, change: { id: string; completed: boolean }) =>

@@ -146,6 +146,13 @@ const CHANGING_CALLS: readonly Row[] = [
     '"id":"folder-harbour"',
   ],
   [
+    'tarnbot.room.send',
+    { roomId: 'room-watch', text: 'Oil both hinges' },
+    'tarnbotRoom.send',
+    ['tarnbotRoom.get', { roomId: 'room-watch' }],
+    '"text":"Oil both hinges"',
+  ],
+  [
     'tarnbot.room.delete',
     { roomId: 'room-watch', seen: {} },
     'tarnbotRoom.delete',
@@ -232,8 +239,10 @@ describe.each([
   ['with the full demo desktop', false],
   ['with a desktop that has only the guaranteed features', true],
 ])('%s', (_, plain) => {
-  /** For these requests, the plain desktop doesn't remember command ids. It also reports changes late. */
-  const TAGS_WITHOUT_IDS = [DISPATCH, 'automation.create', 'pages.mutate']
+  /**
+   * For these requests, the plain desktop doesn't remember ids, or refuses a known one. It also reports changes late.
+   */
+  const TAGS_WITHOUT_IDS = [DISPATCH, 'automation.create', 'pages.mutate', 'todo.create', 'tarnbotRoom.send']
   const rows = (all: readonly Row[]) =>
     all.filter(([, , faultyTag]) => !plain || TAGS_WITHOUT_IDS.includes(faultyTag))
   const clock = createFastClock(plain)

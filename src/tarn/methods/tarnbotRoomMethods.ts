@@ -5,6 +5,7 @@ import type { ComputerClient } from '../adapter/computerClient'
 import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { computerNow } from '../adapter/computerNow'
 import { expectNoNewMessages, expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
+import { checkRequestOutcomeWithRetry } from '../adapter/lostResponses'
 import { pendingStopRequestsOf, stopRequestKey, waitForStops } from '../adapter/pendingStops'
 import type { TarnbotRoom, WithLastMessageTime } from '../adapter/workspaceCatalog'
 import { withTimeout } from '../clock'
@@ -161,7 +162,18 @@ export const tarnbotRoomsModule = {
       // The caller finds out before it sends the message again.
       const isNotStopped = () => !wasEmergencyStoppedSince(requestedAt, computer.phone.clock.now())
       const options = { isWanted: () => isNotStopped() && isWanted() }
-      return computer.sendWithRetry('tarnbotRoom.send', message, done, options)
+      try {
+        return await computer.sendWithRetry('tarnbotRoom.send', message, done, options)
+      } catch (failure) {
+        if (roomErrorCode(failure) !== 'message_conflict') throw failure
+        // The computer already has a message with this id, probably from an attempt whose response was lost.
+        const arrived = await checkRequestOutcomeWithRetry(computer.phone.clock, async () => {
+          const { lines } = (await fetchRoom(computer, roomId)).room
+          return doneIf(lines.some(line => !line.senderId && line.text === message.text))
+        })
+        if (!arrived) throw failure
+        return arrived
+      }
     },
 
     /** Allows a member to answer if the computer has held back that member's answer. */
