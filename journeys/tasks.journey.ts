@@ -1,7 +1,7 @@
 // Scheduled tasks, which run without the user, and the to-do list that users share with agents.
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { navigateWithoutReload } from './appPaths'
-import { everywhere } from './everywhere'
+import { everywhere, withEveryDesktop } from './everywhere'
 import { expect, Phone, test } from './phone'
 
 const SOON_MS = 1000
@@ -44,7 +44,7 @@ everywhere(
   },
 )
 
-everywhere(
+withEveryDesktop(
   'a finished run is no longer marked as new after its chat was opened, even from the drawer',
   async ({ phone }) => {
     await phone.pair()

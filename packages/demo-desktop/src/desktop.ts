@@ -168,7 +168,9 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
     ],
     { storage, clock, requestLog },
   )
-  const service: EndpointRegistry = plain ? createPlainService(fullService, workspace, clock) : fullService
+  const service: EndpointRegistry = plain
+    ? createPlainService(fullService, workspace, automations, clock)
+    : fullService
   server.serve({
     service,
     authenticator: {

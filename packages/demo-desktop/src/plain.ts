@@ -16,7 +16,9 @@
 // - Lists of tasks and to-dos contain null for fields that other responses and events leave out.
 // - The versions of a page don't include the current one.
 // - It refuses a second to-do or group message with the same id, even if the first one's response was lost.
+// - It has a scheduled task of its own, which phones have to hide. It is marked only by what it watches.
 import { randomUUID } from 'node:crypto'
+import type { AutomationStore } from './areas/automations.ts'
 import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
 import type { Clock } from './clock.ts'
 import { DISPATCH_COMMAND_REQUEST_TAG, type EndpointRegistry } from './service/endpointRegistry.ts'
@@ -38,8 +40,11 @@ interface ThreadSnapshot {
 export function createPlainService(
   service: EndpointRegistry,
   workspace: DesktopWorkspace,
+  automations: AutomationStore,
   clock: Clock,
 ): EndpointRegistry {
+  addSystemTask(automations)
+
   const requests = new Map<string, RequestHandler>()
   const streams = new Map<string, StreamHandler>()
 
@@ -188,6 +193,21 @@ export function createPlainService(
     streamHandler: tag => streams.get(tag) ?? service.streamHandler(tag),
     requestHandler: tag => requests.get(tag) ?? service.requestHandler(tag),
   }
+}
+
+/** Adds a task that the desktop itself manages, with an unread run. */
+function addSystemTask(automations: AutomationStore): void {
+  const [task] = automations.current.definitions
+  const [run] = automations.current.runs
+  if (!task || !run) return
+  const id = 'task-system'
+  const watch = { mode: 'on-change', sources: [{ type: 'project-events' as const }] }
+  const definition = { ...task, id, schedule: { type: 'manual' }, nextRunAt: null, watch }
+  automations.record({ type: 'definition-upserted', definition })
+  automations.record({
+    type: 'run-upserted',
+    run: { ...run, id: 'run-system', automationId: id, result: { unread: true } },
+  })
 }
 
 const snapshotOf = ({ current: thread, sequence }: ThreadStore): ThreadSnapshot => ({

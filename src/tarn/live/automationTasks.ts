@@ -89,8 +89,13 @@ export function withoutMatchingItems<Item>(items: Item[], isMatch: (item: Item) 
  * Whether the desktop itself manages the task for a project. Decided only by fields that the desktop sets, because
  * users choose the name and the prompt of their own tasks.
  */
-export function isSystemProjectEventAutomation({ managedByProject, schedule }: AutomationTask): boolean {
-  return managedByProject === true || schedule.type === 'project-event'
+export function isSystemProjectEventAutomation(task: AutomationTask): boolean {
+  const { managedByProject, schedule, watch } = task
+  return (
+    managedByProject === true ||
+    schedule.type === 'project-event' ||
+    watch?.sources.some(({ type }) => type === 'project-events' || type === 'project-event') === true
+  )
 }
 
 /**

@@ -149,10 +149,10 @@ test('leaves out hidden tasks, and finds the latest run of each task', () => {
     task('declined and switched on', { proposalState: 'dismissed' }),
     task('kept for the project', { managedByProject: true }),
     task('events', { schedule: { type: 'project-event' } }),
+    task('watches events', { watch: { mode: 'on-change', sources: [{ type: 'project-events' }] } }),
+    task('watches an event', { watch: { mode: 'on-change', sources: [{ type: 'project-event' }] } }),
     // A task of the user that only looks like one of the desktop's own.
-    task('Night · project events', {
-      watch: { mode: 'on-change', sources: [{ type: 'project-events' }], state: { op: 'diff' } },
-    }),
+    task('Night · project events'),
     task('by hand', { schedule: { type: 'manual' }, targetThreadId: 'member', projectId: 'other' }),
     task('of the bot', { targetThreadId: 'member', projectId: 'other' }),
   ]
