@@ -17,6 +17,7 @@
 // - The versions of a page don't include the current one.
 // - It refuses a second to-do or group message with the same id, even if the first one's response was lost.
 // - It has a scheduled task of its own, which phones have to hide. It is marked only by what it watches.
+// - It has a project of a kind that phones don't know. They have to hide the project and its chat.
 import { randomUUID } from 'node:crypto'
 import type { AutomationStore } from './areas/automations.ts'
 import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
@@ -44,6 +45,7 @@ export function createPlainService(
   clock: Clock,
 ): EndpointRegistry {
   addSystemTask(automations)
+  addProjectOfNewKind(workspace)
 
   const requests = new Map<string, RequestHandler>()
   const streams = new Map<string, StreamHandler>()
@@ -208,6 +210,16 @@ function addSystemTask(automations: AutomationStore): void {
     type: 'run-upserted',
     run: { ...run, id: 'run-system', automationId: id, result: { unread: true } },
   })
+}
+
+/** Adds copies of a project and its chat. */
+function addProjectOfNewKind(workspace: DesktopWorkspace): void {
+  const [project] = workspace.projects.current
+  const [thread] = workspace.allThreads()
+  if (!project || !thread) return
+  const id = 'project-new-kind'
+  workspace.saveProject({ ...project, id, kind: 'new-kind' })
+  workspace.addThread({ ...thread, id: 'thread-new-kind', projectId: id })
 }
 
 const snapshotOf = ({ current: thread, sequence }: ThreadStore): ThreadSnapshot => ({

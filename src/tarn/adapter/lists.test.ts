@@ -116,13 +116,19 @@ test('lists only chats that the user started, in projects that the user sees', a
     { sidechatSourceThreadId: 'chat-0' },
     { listedAfterFirstSend: true },
     { projectId: 'bots' },
+    { projectId: 'other' },
     { projectId: 'unknown' },
   ]
   computer.setLists(
-    [shop, sampleProject({ id: 'bots', kind: 'group' })],
+    [shop, sampleProject({ id: 'bots', kind: 'group' }), sampleProject({ id: 'other', kind: 'new-kind' })],
     chats(hidden.length + 1, index => hidden[index - 1] ?? {}),
   )
-  expect(idsOf((await catalog()).sessions)).toEqual(['chat-0'])
+  const { projects, sessions } = await catalog()
+  expect([idsOf(projects), idsOf(sessions)]).toEqual([['shop'], ['chat-0']])
+
+  const project = { ...shop, kind: 'new-kind' }
+  computer.link.push('orchestration.subscribeShell', { kind: 'project-upserted', project })
+  expect(await catalog()).toMatchObject({ projects: [], sessions: [] })
 })
 
 test('lists an archived chat while its agent is working again', async () => {

@@ -40,9 +40,9 @@ export interface DesktopProject {
   workspaceRoot: string
   /**
    * Absent means "project". "chat" is the computer's container for chats that don't belong to a project. "group" is the
-   * project of a Tarnbot or hub.
+   * project of a Tarnbot or hub. Lists leave out projects of any other kind, and their chats.
    */
-  kind?: 'project' | 'chat' | 'group'
+  kind?: string
   defaultModelSelection?: ModelSelection | null
   isPinned?: boolean
   updatedAt: string

@@ -204,7 +204,7 @@ const projectShape = record<DesktopProject>({
   id,
   title: or(text, ''),
   workspaceRoot: or(text, ''),
-  kind: optional(oneOf('project', 'chat', 'group')),
+  kind: optional(text),
   defaultModelSelection: nullable(modelSelectionShape),
   isPinned: optional(flag),
   updatedAt: or(text, ''),

@@ -14,9 +14,9 @@ export interface DesktopProject {
   workspaceRoot: string
   /**
    * "chat" is the project that contains the chats without a project. "group" is the project of a Tarnbot or of a
-   * coordinated project.
+   * coordinated project. Phones don't know "new-kind", which only a plain desktop has.
    */
-  kind: 'project' | 'chat' | 'group'
+  kind: 'project' | 'chat' | 'group' | 'new-kind'
   defaultModelSelection?: ModelSelection
   isPinned: boolean
   createdAt: string
