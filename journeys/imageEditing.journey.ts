@@ -1,6 +1,6 @@
 // Tests editing an image in the viewer, with a prompt and an area that the user paints over.
 import type { Page } from '@playwright/test'
-import { everywhere, onPhones } from './everywhere'
+import { onPhones, withEveryDesktop } from './everywhere'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
@@ -135,7 +135,7 @@ for (const hasLeft of [false, true])
     await expect(phone.field).toHaveValue(hasLeft ? 'Edit this image: Paint the lighthouse blue' : '')
   })
 
-everywhere(
+withEveryDesktop(
   'an edit that is requested while the agent waits for an answer starts after the answer',
   async ({ phone, desktop }) => {
     await phone.wasPaired()

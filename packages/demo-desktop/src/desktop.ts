@@ -132,7 +132,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
         server === APPS_MCP_SERVER_NAME ? hostedApps.isConnected(name) : connectors.isServerConnected(server),
       ),
       conversationEndpoints(workspace, agents),
-      attachmentEndpoints(config.folder, attachments, workspace, rooms),
+      attachmentEndpoints(config.folder, attachments, workspace, rooms, plain),
       providers,
       desktopSettingsEndpoints(settings, providers.statuses),
       problemReportEndpoints(),

@@ -16,6 +16,8 @@
 // - Lists of tasks and to-dos contain null for fields that other responses and events leave out.
 // - The versions of a page don't include the current one.
 // - It refuses a second to-do or group message with the same id, even if the first one's response was lost.
+// - The response to an upload doesn't contain the size (see `areas/attachments.ts`). A message is refused if it contains
+// a wrong one.
 // - It has a scheduled task of its own, which phones have to hide. It is marked only by what it watches.
 // - It has a project of a kind that phones don't know. They have to hide the project and its chat.
 import { randomUUID } from 'node:crypto'

@@ -32,6 +32,12 @@ export interface Attachment {
   photoId?: string
 }
 
+/** Returns the number of bytes in a Base64 data URL. Some computers refuse a message if the size of a file is wrong. */
+export function sizeOfDataUrl(dataUrl: string): number {
+  const padding = dataUrl.endsWith('==') ? 2 : dataUrl.endsWith('=') ? 1 : 0
+  return Math.floor(((dataUrl.length - dataUrl.indexOf(',') - 1) * 3) / 4) - padding
+}
+
 /** Parses a stored attachment. Returns null if the attachment couldn't be shown or sent. */
 export function parseAttachment(storedAttachment: unknown): Attachment | null {
   if (!isRecord(storedAttachment)) return null

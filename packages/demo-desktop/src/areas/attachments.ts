@@ -42,6 +42,7 @@ export function attachmentEndpoints(
   store: AttachmentStore,
   workspace: DesktopWorkspace,
   rooms: { hasAttachment(attachmentId: string): boolean },
+  plain: boolean,
 ): ApiEndpoints {
   const uploads = uploadFolder(dataFolder)
   mkdirSync(uploads, { recursive: true })
@@ -72,7 +73,7 @@ export function attachmentEndpoints(
           }
           writeFileSync(filePath(attachment.id), bytes)
           store.record([...store.current, attachment])
-          return { body: attachment }
+          return { body: plain ? { ...attachment, sizeBytes: undefined } : attachment }
         },
       },
       {

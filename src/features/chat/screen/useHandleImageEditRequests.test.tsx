@@ -21,14 +21,16 @@ function Chat() {
   return null
 }
 
-test('the agent gets each image with the usual extension of its type', async () => {
+test('the agent gets each image with its size and the usual extension of its type', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.createElement('div'))
   await act(async () => root.render(<Chat />))
   const types = ['svg+xml', 'jpeg', 'png', 'avif']
-  const referenceImages = types.map(type => `data:image/${type};base64,AAAA`)
+  const contents = ['AAAA', 'AAA=', 'AA==', 'AAAAAA==']
+  const referenceImages = types.map((type, index) => `data:image/${type};base64,${contents[index]}`)
   await getChatEditHandler('chat')?.({ prompt: 'Make it blue', referenceImages } as never, () => true)
   expect(sent.files.map(({ name }) => name)).toEqual(['image.svg', 'image.jpg', 'image.png', 'image.avif'])
   expect(sent.files.map(({ mimeType }) => mimeType)).toEqual(types.map(type => `image/${type}`))
+  expect(sent.files.map(({ size }) => size)).toEqual([3, 2, 1, 4])
   await act(async () => root.unmount())
 })

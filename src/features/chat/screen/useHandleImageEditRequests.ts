@@ -10,7 +10,7 @@ import { randomUuid } from '@/platform/random'
 import { extensionForMimeType } from '@/tarn/files/fileKind'
 import { buildChatImageEditInstruction } from '@/tarn/media/edits/editPrompts'
 import type { ImageEditRequest } from '@/tarn/media/imageEditRequest'
-import type { Attachment } from '@/tarn/outgoing/attachments'
+import { type Attachment, sizeOfDataUrl } from '@/tarn/outgoing/attachments'
 import { saveContent } from '@/tarn/outgoing/fileStore'
 import { useStableCallback } from '@/ui/useStableCallback'
 
@@ -38,17 +38,15 @@ export function useHandleImageEditRequests(conversationId: string, status: Conve
 }
 
 function toAttachment(name: string, dataUrl: string): Attachment {
-  const comma = dataUrl.indexOf(',')
   const [, type = 'png'] = /^data:image\/([\w.+-]+)/i.exec(dataUrl) ?? []
   const kind = type.toLowerCase()
   const mimeType = `image/${kind}`
-  const data = dataUrl.slice(comma + 1)
   return {
     id: randomUuid(),
     name: `${name}.${extensionForMimeType(mimeType) || kind}`,
     mimeType,
-    size: Math.floor((data.length * 3) / 4),
+    size: sizeOfDataUrl(dataUrl),
     uri: dataUrl,
-    data,
+    data: dataUrl.slice(dataUrl.indexOf(',') + 1),
   }
 }

@@ -5,7 +5,7 @@ import { showAttachmentLimitDialog, tooLarge } from '@/features/composer/attachi
 import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/chatNavigation'
 import { t } from '@/i18n'
-import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
+import { type Attachment, MAX_ATTACHMENTS, sizeOfDataUrl } from '@/tarn/outgoing/attachments'
 import { saveContent } from '@/tarn/outgoing/fileStore'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
@@ -58,13 +58,12 @@ const EXTENSION_BY_MIME_TYPE = new Map([
 ])
 
 function attachmentFromDataUri(uri: string): Attachment {
-  const dataStart = uri.indexOf(',') + 1
   const mimeType = /^data:([^;,]+)/.exec(uri)?.[1] ?? 'image/png'
   return {
     id: `annotated-${Date.now()}`,
     name: `annotated-screen.${EXTENSION_BY_MIME_TYPE.get(mimeType) ?? 'png'}`,
     mimeType,
-    size: Math.floor(((uri.length - dataStart) * 3) / 4),
+    size: sizeOfDataUrl(uri),
     uri,
     data: '',
   }
