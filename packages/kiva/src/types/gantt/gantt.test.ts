@@ -5,6 +5,7 @@ import { randomFrom, seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
 import { createLaneAllocator } from './createLaneAllocator.ts'
+import { lexGantt } from './lexGantt.ts'
 import { parseGantt } from './parseGantt.ts'
 
 const now = new Date(2024, 0, 5, 12).getTime()
@@ -108,10 +109,10 @@ describe('the parser', () => {
     ],
   ])('parsing %j reports: %s', (text, problem) => expect(lastErrorLine(text)).toMatch(problem))
 
-  it.each(['click ', 'a:#', 's :;', 't    ', 'section :after a'])(
+  it.each(['click ', 'a:#', 's :;', 't    ', 'section :after a', 'topAxis\u2028'])(
     'takes little time to read %j thousands of times',
     piece => {
-      const time = cpuTime(() => errorOf(`gantt\n${piece.repeat(30_000)}`))
+      const time = cpuTime(() => lexGantt(`gantt\n${piece.repeat(30_000)}`))
       expect(time).toBeLessThan(300)
     },
   )

@@ -84,9 +84,11 @@ const LINK_OR_DAYS = new RegExp(
  * contains several colons, its data starts at the last one after a space: "Phase 1: Research :p1, 2024-01-31, 3d". If
  * there is none, it starts at the last one before a space in the first field: "Phase 1: Research: p1, 2024-01-31, 3d".
  * A colon after a comma belongs to the data: "Research :crit, :p1, 3d". Comments don't count.
+ *
+ * With the flag `m`, a line would also start after each U+2028 character. Thousands of them would take seconds.
  */
 const TASK_NAME =
-  /(?<=^[^\S\n]*)(?:(?!%%)[^:\n])+(?=:)(?:(?:(?!%%|# )[^;\n])*[^\s,;][^\S\n]+(?=:)|(?<!\s)(?:(?!%%|# )[^,;\n])*(?=:[^\S\n]))?/my
+  /(?<=(?:^|\n)[^\S\n]*)(?:(?!%%)[^:\n])+(?=:)(?:(?:(?!%%|# )[^;\n])*[^\s,;][^\S\n]+(?=:)|(?<!\s)(?:(?!%%|# )[^,;\n])*(?=:[^\S\n]))?/y
 
 /**
  * The data of a complete task, with a start and an end: ":crit, a1, 2024-01-31, 3d". Without a space before the colon,
