@@ -350,9 +350,10 @@ it('thousands of groups with titles take little longer than without', () => {
     const groups = Array.from({ length: 3000 }, (_, at) => `subgraph g${at} [${title}]\n${at}\nend`)
     const links = Array.from({ length: 4900 }, (_, at) => `${at % 3000} --> ${(at * 7 + 1) % 3000}`)
     const text = ['swimlane-beta LR', 'subgraph Shop', ...groups, 'end', ...links].join('\n')
-    return cpuTime(() => render(text, { measurer: fallbackMeasurer, limit: 1e6, outputLimit: 1e8 }))
+    const draw = () => render(text, { measurer: fallbackMeasurer, limit: 1e6, outputLimit: 1e8 })
+    // Use the shortest of several times, because a single one can be twice as long on a busy machine.
+    return Math.min(...Array.from({ length: 3 }, () => cpuTime(draw)))
   }
-  timeWithTitle('Warm up')
   expect(timeWithTitle('Title')).toBeLessThan(2 * timeWithTitle('" "'))
 })
 
