@@ -117,7 +117,7 @@ const cases: [text: string, ...written: NodeOrText[]][] = [
   ['10 $ et 20 $, 5 $ or $x$', '10 $ et 20 $, 5 $ or ', math('x')],
   ['10 $ à 20 $, 5 Mio. $ / 12 = 416.667 $', '10 $ à 20 $, 5 Mio. $ / 12 = 416.667 $'],
   ['20 $ (17 $ bei Jahreszahlung), 3 $ (x + 1) $', '20 $ (17 $ bei Jahreszahlung), 3 ', math('(x + 1)')],
-  ['10 $ (8 $ p. a.) – 20 $ (17 $ p. a.)', '10 $ (8 $ p. a.) – 20 $ (17 $ p. a.)'],
+  ['10 $ mtl. (8 $ p. a.) – 20 $ mtl. (17 $ p. a.)', '10 $ mtl. (8 $ p. a.) – 20 $ mtl. (17 $ p. a.)'],
   ['$ 500 c/u, $ 800 o $ 20 w/o tax, $ 25 with', '$ 500 c/u, $ 800 o $ 20 w/o tax, $ 25 with'],
   ['$ O(n log n) $ and $ AB $', math('O(n log n)'), ' and ', math('AB')],
   ['$ n log n $, $ x mod 2 $, $ ab + bc $', math('n log n'), ', ', math('x mod 2'), ', ', math('ab + bc')],

@@ -425,11 +425,11 @@ const FORMULA_SIGN = /[\\^_{}]|\p{L}(?:\(|\s?[=<>])/u
 /** Matches adjacent words, as in "sign and the" and "符号和". Formulas such as "n log n" and "ab + bc" have none. */
 const WORDS = /\p{L}{2}\S?\s\p{L}{2}|\p{Lo}{2}/u
 /**
- * Matches from the first dollar sign of "5 $ et 10 $", "5 $ (4 $ net)", "5 Mio. $ or $x$" and "$ 5 y $ 8", but not of
+ * Matches from the first dollar sign of "5 $ et 10 $", "5 $ net (4 $)", "5 Mio. $ or $x$" and "$ 5 y $ 8", but not of
  * "3 $ x + 1 $".
  */
 const AMOUNTS =
-  /(?<=\d\s(?:\p{L}+\.?\s)?)\$\s(?:\([^)$]*\$|[^($]*\)|\D\S*\s(?:\d|\$\w|\p{L}{2}))|\$\s\d[^$]*\$(?:\s\d|\w)/uy
+  /(?<=\d\s(?:\p{L}+\.?\s)?)\$\s(?:[^()$]*(?:\([^)$]*\$|\))|\D\S*\s(?:\d|\$\w|\p{L}{2}))|\$\s\d[^$]*\$(?:\s\d|\w)/uy
 
 /** Text that is always a formula, because no price or variable begins like this: "H$_2$O" and "n$\ge$3". */
 export const TEX_START_PATTERN = /^[\\^_]/
