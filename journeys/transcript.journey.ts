@@ -26,27 +26,27 @@ const paintedTop = async (line: Locator): Promise<number> => {
   return painted ?? paintedTop(line)
 }
 
-/** Scrolls up until this text is between the header and the composer. */
+/**
+ * Scrolls up until this text is 150 pixels below the top of the transcript. It always has to be the same position: from
+ * some others, rotating the phone there and back moves the text by a line or two, because lines wrap differently.
+ */
 async function scrollUpTo(page: Page, text: string): Promise<Locator> {
-  const list = (await page.getByTestId('transcript').boundingBox())!
+  const transcript = page.getByTestId('transcript')
+  const list = (await transcript.boundingBox())!
   await page.mouse.move(195, list.y + list.height / 3)
   const line = page.getByText(text)
+  const remainingDistance = async () => (await paintedTop(line)) - (await paintedTop(transcript)) - 150
   for (let attempt = 0; attempt < 300; attempt++) {
-    if (
-      (await line.count()) > 0 &&
-      (await paintedTop(line)) > (await paintedTop(page.getByTestId('transcript'))) + 100
-    )
-      break
+    if ((await line.count()) > 0 && (await remainingDistance()) > -50) break
     await page.mouse.wheel(0, -400)
     await page.waitForTimeout(30)
   }
-  await expect(line).toBeInViewport()
-  // Wait until the scrolling has ended and the rows above are rendered.
+  // Repeat this until the scrolling has ended and the rows above are rendered.
   await expect
     .poll(async () => {
-      const before = await paintedTop(line)
+      await page.mouse.wheel(0, await remainingDistance())
       await page.waitForTimeout(1000)
-      return Math.abs((await paintedTop(line)) - before)
+      return Math.abs(await remainingDistance())
     })
     .toBeLessThan(1)
   return line
