@@ -47,6 +47,8 @@ async function takeOverScreen(phone: Phone): Promise<void> {
   await phone.open('/remote-screen')
   await expect(phone.page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
   await phone.tap('Take over')
+  // The user is in control only after the computer has responded.
+  await phone.sees('Hand back')
 }
 
 test('the user clicks a switch on the computer, types there in two languages, and gives control back', async ({
@@ -93,7 +95,6 @@ test('in trackpad mode, "Right click" clicks at the cursor, not at an earlier ta
 }) => {
   await phone.wasPaired()
   await takeOverScreen(phone)
-  await phone.sees('Hand back')
   await tapScreen(phone.page, LAMP_SWITCH)
   await phone.tap('Touch')
   await phone.tap('More')
@@ -123,7 +124,6 @@ test('in landscape, the button that resets the zoom is next to the other control
   await page.setViewportSize({ width: 844, height: 390 })
   await phone.wasPaired()
   await takeOverScreen(phone)
-  await phone.sees('Hand back')
   await phone.spread([300, 200], 60, 180)
   const { x, width } = await boundingBoxOf('Reset')
   expect(x + width).toBeLessThan((await boundingBoxOf('Hand back')).x)
