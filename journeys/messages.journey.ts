@@ -430,13 +430,18 @@ test('while a new chat is being created, the user can start another one and open
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
-  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  const goHome = async () => {
+    await page.getByRole('button', { name: 'Back', exact: true }).click()
+    await expect(page).toHaveURL(({ pathname }) => pathname === '/')
+  }
+  await goHome()
   await desktop.stall()
   await phone.say('Count the gulls')
   await expect(page.getByRole('heading', { name: 'Count the gulls' })).toBeVisible()
-  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await goHome()
   await phone.say('Count the ships')
-  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Count the ships' })).toBeVisible()
+  await goHome()
   await phone.openDrawer()
   await page.getByRole('button', { name: /Why does the lamp flicker/ }).click()
   await expect(page).toHaveURL(/\/session\//)
