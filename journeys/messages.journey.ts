@@ -1,6 +1,6 @@
 // Every sent message arrives exactly once, whatever happens to the phone, its network or the computer. A rejected
 // message returns to the composer.
-import type { Route } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { createSunsetPng } from '@tarn/demo-desktop'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { chooseOption, cutConnection, navigateTo, permissionsOption, sentLabel } from './chatOptions'
@@ -254,6 +254,20 @@ test("tapping Send doesn't also press the button that replaces it", async ({ pho
   expect(await desktop.countMessages('Is anyone up?')).toBe(1)
 })
 
+/** Returns the keys of the drafts and unsent messages that the browser has stored. */
+const readStoredKeys = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<IDBValidKey[]>(resolve => {
+        const opening = indexedDB.open('tarn-words')
+        opening.onsuccess = () => {
+          const reading = opening.result.transaction('words').objectStore('words').getAllKeys()
+          reading.onsuccess = () => resolve(reading.result)
+          opening.result.close()
+        }
+      }),
+  )
+
 test('a message is sent once even if the page is closed while sending it', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -261,6 +275,7 @@ test('a message is sent once even if the page is closed while sending it', async
   await desktop.stall()
   await phone.say('Is the lamp lit?')
   await expect(phone.field).toHaveValue('')
+  await expect.poll(() => readStoredKeys(phone.page)).toContainEqual(expect.stringMatching(/\.outbox\./))
   const context = phone.page.context()
   await phone.page.close()
   await desktop.resume()
