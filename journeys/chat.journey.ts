@@ -421,6 +421,8 @@ everywhere("a new chat doesn't start in the copy of another project", async ({ p
   await phone.sees('What should we build in Lighthouse?')
   await navigateTo(phone, `/?projectId=project-logbook&copy=${copy}`)
   await phone.sees('What should we build in Logbook?')
+  // Until the copies of the project have loaded, the page shows the one from the address.
+  await phone.sees('Local')
   await phone.say('Write it down')
   await desktop.untilReceived('Write it down')
   const chats = (await desktop.threads()).map(({ title, worktreePath }) => [title, worktreePath])

@@ -170,7 +170,12 @@ export async function chooseInSettings(phone: AnyPhone, option: ChatOption, labe
 
 /** Navigates within the app. Loading the address instead would lose the app's state in memory. */
 export async function navigateTo(phone: AnyPhone, address: string): Promise<void> {
-  if (phone instanceof Phone) return navigateWithoutReload(phone.page, address)
+  if (phone instanceof Phone) {
+    // After "Back", the app shows the previous page before the browser has gone back. The browser would then also leave
+    // the page that is opened here.
+    await delay(200 * timeoutFactor)
+    return navigateWithoutReload(phone.page, address)
+  }
   await phone.open(address)
   // The previous page still reacts to taps for a moment.
   await delay(500 * timeoutFactor)

@@ -14,8 +14,9 @@ test('a file that the agent mentions can be opened, and its changes can be revie
   await page.getByRole('link', { name: 'src/dimmer.ts' }).click()
   await expect(page.getByText('almanac.localHour(now)')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).click()
-  // Wait until the file has closed. The page can't be reloaded while it is navigating back.
-  await expect(page.getByText('almanac.localHour(now)')).toHaveCount(0)
+  // Wait until the browser has gone back, which takes a moment longer than closing the file. The page can't be reloaded
+  // before.
+  await expect(page).toHaveURL(/session/)
   // The phone shows the saved chat before the computer can confirm which names are files. They still have to be links.
   await page.reload()
   await expect(page.getByRole('link', { name: 'src/dimmer.ts' })).toBeVisible()

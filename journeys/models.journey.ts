@@ -60,6 +60,7 @@ test('a new chat uses the selected account, even if the user selects another pro
   await phone.write('Words that wait for the lighthouse')
   await phone.openDrawer()
   await page.getByRole('button', { name: /^Three eggs/ }).click()
+  await expect(page.getByRole('heading', { name: /^Three eggs/ })).toBeVisible()
   await phone.write('What goes with it?')
   await page.getByRole('button', { name: /^Model: / }).click()
   await page.getByRole('button', { name: 'Account: Claude' }).click()
