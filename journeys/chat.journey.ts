@@ -415,6 +415,7 @@ everywhere("a new chat doesn't start in the copy of another project", async ({ p
   const response = await desktop.request('git.createDetachedWorktree', request)
   const { path: copy } = (response as { worktree: { path: string } }).worktree
   await phone.open(`/?projectId=project-lighthouse&copy=${copy}`)
+  await phone.sees('storm')
   await phone.say('Light it')
   await desktop.untilReceived('Light it')
   await phone.tap('Back')

@@ -32,9 +32,9 @@ for (const kind of ['settings', 'places', 'chats'] as const) {
 async function openWithCorruptedData(phone: Phone, page: Page, pages: string[]): Promise<void> {
   const random = seededRandom(seed)
   const expectUsablePage = async () => {
+    await expect(page.locator('body')).toHaveText(/\S/, { useInnerText: true })
     await expect(page.getByText(/Couldn’t display this/)).toHaveCount(0)
     await expect(page.getByText('Something went wrong.')).toHaveCount(0)
-    expect((await page.locator('body').innerText()).trim()).not.toBe('')
   }
   // First open all pages normally, so that the storage contains valid values that can be corrupted.
   for (const address of pages) {
