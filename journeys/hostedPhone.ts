@@ -69,6 +69,8 @@ export class HostedPhone {
   }
 
   async pasteLink(link: string): Promise<void> {
+    // While the app is signing out, it ignores the button for pasting, and hides the one for permissions.
+    await this.sees('Phone permissions')
     await this.tap('Paste a link instead')
     await this.fill('Link from your computer', link)
     await this.tap('Connect')

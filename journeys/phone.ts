@@ -111,6 +111,8 @@ export class Phone {
   }
 
   async pasteLink(link: string): Promise<void> {
+    // While the app is signing out, it ignores the button for pasting, and hides the one for permissions.
+    await this.sees('Phone permissions')
     await this.page.getByRole('button', { name: 'Paste a link instead' }).click()
     await this.page.getByLabel('Link from your computer').fill(link)
     await this.page.getByRole('button', { name: 'Connect', exact: true }).click()
