@@ -66,10 +66,13 @@ test('what the agent should do instead of a declined command is sent before the 
   const { page } = phone
   await phone.wasPaired()
   const threadId = await phone.openChat('lamp flicker')
-  await phone.say('Please deploy it')
+  await phone.say('Ask for two approvals')
   await expect(page.getByRole('button', { name: 'Tell Tarn what to do instead' })).toBeVisible()
   await phone.say('Then tell everybody')
   await page.getByRole('button', { name: 'Tell Tarn what to do instead' }).click()
+  // The phone has received the response. The turn can't end before, because the agent waits for the second approval.
+  await expect(phone.field).toBeFocused()
+  await page.getByRole('button', { name: 'Deny', disabled: false }).click()
   // The turn is over.
   await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible()
   await phone.write('Only build it')
@@ -78,7 +81,7 @@ test('what the agent should do instead of a declined command is sent before the 
     (await desktop.thread(threadId))?.messages.flatMap(({ role, text }) => (role === 'user' ? text : []))
   await expect
     .poll(async () => (await sentTexts())?.slice(-3))
-    .toEqual(['Please deploy it', 'Only build it', 'Then tell everybody'])
+    .toEqual(['Ask for two approvals', 'Only build it', 'Then tell everybody'])
 })
 
 test("questions are answered one after another, with the agent's options or the user's own text", async ({
