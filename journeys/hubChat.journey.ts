@@ -194,6 +194,8 @@ everywhere(
     await phone.tap('Fork chat from here')
     const findForkId = async () => (await desktop.threads()).find(({ id }) => !known.has(id))?.id ?? ''
     await expect.poll(findForkId).not.toBe('')
+    // The fork ends before the reply.
+    await phone.seesNoMore(/This is a demo/)
     await phone.sees('Overview')
     await phone.say('Only here')
     const readForkedMessages = async () =>

@@ -450,6 +450,8 @@ test('while a new chat is being created, the user can start another one and open
     await expect(page).toHaveURL(({ pathname }) => pathname === '/')
   }
   await goHome()
+  // Wait until the lists have loaded, because the drawer has to show them later.
+  await phone.sees('Needs your approval')
   await desktop.stall()
   await phone.say('Count the gulls')
   await expect(page.getByRole('heading', { name: 'Count the gulls' })).toBeVisible()

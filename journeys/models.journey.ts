@@ -22,6 +22,8 @@ test('the next turn runs with the model, effort and access chosen for the chat',
   await question.getByRole('button', { name: 'Full access' }).click()
   await expect(page.getByRole('button', { name: 'Permissions: Full access' })).toBeVisible()
   await page.getByRole('radio', { name: 'Claude Sonnet 5.5' }).click()
+  const modelAtComputer = async () => (await desktop.thread(chat))?.modelSelection
+  await expect.poll(modelAtComputer).toMatchObject({ model: 'claude-sonnet-5-5' })
 
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
