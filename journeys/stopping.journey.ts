@@ -20,6 +20,8 @@ async function startAgent(
   await phone.open(address)
   await phone.say(text)
   await expect.poll(() => countRunningAgents(desktop)).toBe(before + 1)
+  // The next message is queued only if the phone also knows that the agent is working.
+  await phone.sees('Stop')
 }
 
 /**
