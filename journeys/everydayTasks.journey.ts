@@ -67,7 +67,7 @@ async function editMessage(phone: AnyPhone, text: string, newText: string): Prom
 }
 
 withEveryDesktop(
-  'the user can approve a command, answer a question, retry after an error, and stop the agent',
+  'the user can approve a command, answer a question, retry after an error, and stop the agent so that it handles the queued message',
   async ({ phone, desktop }) => {
     await phone.pair()
     const startChat = async (text: string) => {
@@ -92,9 +92,11 @@ withEveryDesktop(
       await phone.tap('Retry')
       await phone.sees(/^You said: “Continue the interrupted/)
     }
-    await runTwice(desktop, ['thread.turn.interrupt'], async () => {
+    await runTwice(desktop, ['thread.turn.interrupt'], async time => {
       await startChat('hang')
+      await phone.say(`Count the lamps ${time}`)
       await phone.tap('Stop')
+      await phone.sees(new RegExp(`^You said: “Count the lamps ${time}`))
       await phone.seesNoMore('Stop')
     })
     const messages = (await desktop.threads()).flatMap(thread => thread.messages)

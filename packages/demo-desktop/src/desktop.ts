@@ -102,6 +102,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
     workspace,
     config.speed === 1 ? clock : createAcceleratedClock(clock, config.speed),
     id => readAttachment(config.folder, id),
+    plain,
   )
   const attachments = openAttachmentStore(storage)
   const projectAgents = new ProjectAgentRegistry(storage, workspace, agents, () => [

@@ -20,6 +20,7 @@
 // a wrong one.
 // - It has a scheduled task of its own, which phones have to hide. It is marked only by what it watches.
 // - It has a project of a kind that phones don't know. They have to hide the project and its chat.
+// - It doesn't report why a turn was interrupted: the activity `turn.aborted` is missing (see `agent/agentRunner.ts`).
 import { randomUUID } from 'node:crypto'
 import type { AutomationStore } from './areas/automations.ts'
 import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'

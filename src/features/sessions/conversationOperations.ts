@@ -174,7 +174,12 @@ async function stopWork(services: SharedWorkspaceServices, id: string): Promise<
   const cancelCheck = () => cancelTimer()
   const isStillBusy = async () => {
     await refreshConversation(services, id)
-    return stoppingChats.get(id) === cancelCheck && conversations.getState(id).busy && isStillPaired()
+    if (stoppingChats.get(id) !== cancelCheck || !isStillPaired()) return false
+    const { busy } = conversations.getState(id)
+    // The queue runner needs to know about this stop only for messages that are queued already. Later ones will wait
+    // for another turn, which may be interrupted for another reason.
+    if (!busy && services.outgoing.queue.messages.ofChat(id).length === 0) stoppingChats.delete(id)
+    return busy
   }
   stoppingChats.get(id)?.()
   // Set this before the computer responds, because the user may send a message in the meantime.
@@ -183,6 +188,8 @@ async function stopWork(services: SharedWorkspaceServices, id: string): Promise<
   if (!(await isStillBusy())) return
   cancelTimer = services.runAfterDelay(STOP_SETTLE_MS, async () => {
     if (!(await isStillBusy())) return
+    // Some agents take seconds to stop. The user may continue the turn then, which doesn't remove the chat.
+    if (services.outgoing.queue.messages.ofChat(id).length === 0) stoppingChats.delete(id)
     // The agent was told to stop, so show it as idle, even if the event that ends its last turn is missing.
     const { turns } = conversations.getState(id)
     conversations.updateState(id, {

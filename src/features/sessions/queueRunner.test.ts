@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
 import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
-import { sampleActivity, sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
+import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import { ScriptedPhone } from '../connection/testing/scriptedPhone'
 import { startStorm } from './testing/storm'
 import { tarnbotConversationId } from './useWorkspace'
@@ -180,8 +180,36 @@ test('a queue continues after the user has stopped an agent with an error and le
   await desktop.close()
 }, 60_000)
 
-test('a queue waits for the user if Tarn was closed during the turn', async () => {
-  const { clock, desktop, pairedPhone } = await startStorm()
+test('a queue continues after "Stop" even if the computer doesn\'t report who stopped the turn', async () => {
+  const phone = new ScriptedPhone()
+  const { clock, computer, outgoing, workspace } = phone
+  const closeApp = await phone.start()
+  // The computer's clock is ahead, so the turn seems to start after the stop.
+  const time = new Date(clock.now() + 14_000).toISOString()
+  const updateChat = async (turnState: string, completedAt: string | null) => {
+    const thread = sampleThread({
+      latestUserMessageAt: time,
+      latestTurn: { turnId: 'turn', state: turnState, requestedAt: time, completedAt },
+      session: { status: completedAt ? 'ready' : 'running' },
+    })
+    computer.setLists([sampleProject()], [thread])
+    const message = sampleMessage({ role: 'user', turnId: 'turn', createdAt: time })
+    for (let second = 0; second < 10; second++) {
+      await clock.advance(1000)
+      computer.setThread({ ...thread, messages: [message], activities: [] })
+    }
+  }
+  await updateChat('running', null)
+  outgoing.queue.enqueue('thread', 'next')
+  void workspace.value().stop('thread')
+  await updateChat('interrupted', time)
+  expect(computer.commands).toContainEqual(expect.objectContaining({ type: 'thread.turn.start' }))
+  closeApp()
+})
+
+test('a queue waits for the user if Tarn was closed during the turn, even if the user had stopped an earlier one', async () => {
+  // This desktop doesn't report why a turn was interrupted.
+  const { clock, desktop, pairedPhone } = await startStorm({ plain: true, speed: 1 })
   const phone = await pairedPhone()
   const { queue, outbox } = phone.outgoing
   const workspace = phone.workspace.value()
@@ -189,9 +217,18 @@ test('a queue waits for the user if Tarn was closed during the turn', async () =
   workspace.watch(chats[0]?.id ?? '')
   await clock.advance(2000)
   for (const { id } of chats) {
-    await outbox.submitMessage({ conversationId: id, text: 'slowly' })
-    queue.enqueue(id, 'deploy it')
+    await outbox.submitMessage({ conversationId: id, text: 'rest after 2.5 s' })
+    await clock.advance(1000)
+    void workspace.stop(id)
   }
+  await clock.advance(10_000)
+  for (const { id: threadId } of chats) {
+    const message = { messageId: `test ${threadId}`, role: 'user', text: 'slowly', attachments: [] }
+    const turn = { type: 'thread.turn.start', commandId: `test ${threadId}`, threadId, message }
+    void desktop.request('orchestration.dispatchCommand', turn)
+  }
+  await clock.advance(5000)
+  for (const { id } of chats) queue.enqueue(id, 'deploy it')
   await clock.advance(1000)
   await desktop.restart()
   await clock.advance(120_000)

@@ -144,7 +144,9 @@ class QueueRunner {
 
   private openChatReadiness(id: string): ChatSendReadiness {
     const { turns, ...state } = this.services.conversations.getState(id)
-    return chatSendReadiness(id, { ...state, turns: turns ?? [] }, this.lastMessageWrittenAt(id))
+    const isStoppedByUser = this.services.stoppingChats.has(id)
+    const since = this.lastMessageWrittenAt(id)
+    return chatSendReadiness(id, { ...state, turns: turns ?? [] }, since, isStoppedByUser)
   }
 
   /** When the user last wrote in the chat, by the computer's clock. */
@@ -202,7 +204,8 @@ class QueueRunner {
       return { readiness, hasListUpdates: readiness === 'stuck' }
     }
     const conversation = await this.services.command('conversation.read', { conversationId })
-    const readiness = chatSendReadiness(conversationId, conversation, since)
+    const isStoppedByUser = this.services.stoppingChats.has(conversationId)
+    const readiness = chatSendReadiness(conversationId, conversation, since, isStoppedByUser)
     const { at, isFinished, isWaiting } = this.listedState(conversationId) ?? {}
     if (at === undefined || conversation.archivedAt) {
       const isStuckInArchive = readiness === 'stuck' && !!conversation.archivedAt
@@ -255,6 +258,7 @@ function chatSendReadiness(
   conversationId: string,
   { busy, question, usageLimit, turns, archivedAt }: ReportedChatState,
   lastMessageWrittenAt: number,
+  isStoppedByUser: boolean,
 ): ChatSendReadiness {
   // A Tarnbot whose chat was archived continues in a new one, so its messages wait for that chat.
   const isTarnbotMoving = !!archivedAt && isTarnbotConversation(conversationId)
@@ -263,11 +267,15 @@ function chatSendReadiness(
   if (!isTarnbotMoving && parseIsoTime(archivedAt) > lastMessageWrittenAt) return 'free'
   // A chat that waits for an approval counts as busy, because the agent would take a message as a refusal.
   if (busy || (question && waitsForApproval(question))) return 'busy'
-  return isTarnbotMoving || usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
+  return isTarnbotMoving || usageLimit || hasFailed(turns.at(-1), isStoppedByUser) ? 'stuck' : 'free'
 }
 
 /**
  * Whether a turn has failed or was interrupted, for example because Tarn was closed on the computer. A turn that the
- * user stopped doesn't count, because the user wants the queued messages to be handled instead.
+ * user stopped doesn't count, because the user wants the queued messages to be handled instead. `isStoppedByUser` is
+ * true if the user tapped "Stop" on this phone, because not every computer reports who stopped a turn.
  */
-const hasFailed = (turn?: Turn) => turn?.items.some(item => item.type === 'outcome' && !item.byUser) ?? false
+const hasFailed = (turn: Turn | undefined, isStoppedByUser: boolean) =>
+  turn?.items.some(
+    item => item.type === 'outcome' && !item.byUser && !(item.state === 'stopped' && isStoppedByUser),
+  ) ?? false

@@ -58,8 +58,8 @@ export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clo
   /** Chats that are being created. Each promise resolves to false if the chat was certainly not created. */
   readonly startingChats = new Map<string, Promise<boolean>>()
   /**
-   * Chats that the user has stopped without sending a message since, each with a function that cancels the check whether
-   * its agent has really stopped.
+   * Chats that the user has stopped, each with a function that cancels the check whether its agent has really stopped.
+   * A chat is removed when the user sends a message there, or shortly after the stop if no messages are queued.
    */
   readonly stoppingChats = new Map<string, Stop>()
   private readonly timers = new Set<Stop>()

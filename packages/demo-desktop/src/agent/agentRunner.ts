@@ -46,11 +46,19 @@ export class AgentRunner {
   private readonly workspace: DesktopWorkspace
   private readonly clock: Clock
   private readonly readAttachment: (id: string) => Buffer
+  /** A plain desktop doesn't report why a turn was interrupted. */
+  private readonly plain: boolean
   private readonly agents = new Map<string, ThreadAgent>()
   private isClosed = false
 
-  constructor(workspace: DesktopWorkspace, clock: Clock, readAttachment: (id: string) => Buffer) {
+  constructor(
+    workspace: DesktopWorkspace,
+    clock: Clock,
+    readAttachment: (id: string) => Buffer,
+    plain: boolean,
+  ) {
     this.workspace = workspace
+    this.plain = plain
     this.readAttachment = readAttachment
     this.clock = clock
     for (const thread of workspace.allThreads()) if (isRunning(thread)) this.markTurnInterrupted(thread.id)
@@ -208,12 +216,12 @@ export class AgentRunner {
       }
     }
     const { state, error } = outcome
-    if (state === 'interrupted') turn.addThreadActivity('turn.aborted', 'Turn stopped')
-    else
+    if (state !== 'interrupted')
       turn.addThreadActivity('turn.completed', 'Turn completed', {
         state,
         ...(error && { errorMessage: error }),
       })
+    else if (!this.plain) turn.addThreadActivity('turn.aborted', 'Turn stopped')
     const completedAt = this.workspace.currentIsoTime()
     // Phones load the thread again when the session becomes idle, so the end of the turn must be recorded first.
     threadStore.record({
@@ -314,7 +322,7 @@ export class AgentRunner {
         payload: { messageId, ...rest, streaming: false, updatedAt: at },
       })
     }
-    if (activities.length) recordActivity('turn.aborted', 'Tarn was closed', {})
+    if (activities.length && !this.plain) recordActivity('turn.aborted', 'Tarn was closed', {})
     if (latestTurn) {
       const turn: ThreadTurn = { ...latestTurn, state: 'interrupted', completedAt: at }
       threadStore.record({ type: 'thread.turn-changed', payload: { turn } })

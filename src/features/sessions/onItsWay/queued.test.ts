@@ -9,6 +9,6 @@ testInterruptions({
       await play.clock.advance(1000)
       play.phone.outgoing.queue.enqueue(play.chat, play.text)
     },
-    release: play => play.dispatchAtComputer('thread.turn.interrupt', { requestedBy: 'user' }),
+    release: play => play.sayAtComputer('Go on', { dispatchMode: 'steer' }),
   },
 })

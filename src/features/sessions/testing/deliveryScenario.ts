@@ -81,9 +81,9 @@ export class DeliveryScenario {
     return this.desktop.request('orchestration.dispatchCommand', command)
   }
 
-  sayAtComputer(text: string): Promise<unknown> {
+  sayAtComputer(text: string, more: object = {}): Promise<unknown> {
     const message = { messageId: randomUUID(), role: 'user', text, attachments: [] }
-    return this.dispatchAtComputer('thread.turn.start', { message })
+    return this.dispatchAtComputer('thread.turn.start', { message, ...more })
   }
 
   async sendMessage(conversationId: string, more: Partial<NewOutgoingMessage> = {}): Promise<void> {
