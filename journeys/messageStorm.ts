@@ -49,6 +49,8 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   /** Messages of deleted chats, and messages that were replaced. */
   const deletedTexts: string[] = []
   const archivedChats: string[] = []
+  /** Chats in which the computer crashed during a turn. Their queued messages wait, and a new one is sent before them. */
+  const interruptedChats = new Set<string>()
 
   const startDesktop = (port?: number) =>
     startDemoDesktop({
@@ -184,6 +186,8 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
       await desktop.kill?.()
       await delay(randomBelow(2500))
       desktop = await startDesktop(port)
+      for (const { id, latestTurn } of await desktop.threads())
+        if (latestTurn?.state === 'interrupted') interruptedChats.add(id)
     },
     linksBreak: () => desktop.dropConnections(),
     async linksFallSilent() {
@@ -304,6 +308,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   // Rejected messages don't count, because they arrive whenever the user sends them again.
   const wasSent = (n: number) => words[n - 1]?.isSent && !words[n - 1]?.isAtRisk && !words[n - 1]?.isRejected
   for (const thread of threads) {
+    if (interruptedChats.has(thread.id)) continue
     const texts = userTexts([thread])
     const order = texts
       .flatMap(text => [...text.matchAll(/word(\d+)\./g)].map(([, n]) => Number(n)))

@@ -129,7 +129,7 @@ test('after an emergency stop, a queued message waits until the user sends anoth
   await page.waitForTimeout(3000)
   expect(await lastUserMessages()).not.toContain('And then?')
   await phone.say('Thanks')
-  await expect.poll(lastUserMessages, { timeout: 30_000 }).toEqual(['And then?', 'Thanks'])
+  await expect.poll(lastUserMessages, { timeout: 30_000 }).toEqual(['Thanks', 'And then?'])
 })
 
 test('after an emergency stop, a queued message in a group chat offers “Send” instead of “Steer”', async ({

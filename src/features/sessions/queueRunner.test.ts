@@ -42,7 +42,7 @@ test('a queue continues wherever the user is, also after a stop, and waits for t
   // A user who writes another message wants the chat to continue.
   queue.enqueue(open, 'and this')
   await clock.advance(120_000)
-  expect(await lastUserTexts(open)).toEqual(['next', 'last', 'and this'])
+  expect(await lastUserTexts(open)).toEqual(['and this', 'next', 'last'])
   phone.close()
   await desktop.close()
 }, 60_000)

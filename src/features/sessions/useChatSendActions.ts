@@ -19,7 +19,7 @@ import { type ConversationStatus, isTarnbotConversation } from './useWorkspace'
 const { drafts, files, outbox, queue, uploads } = outgoingMessageManager
 
 export interface ChatSendActions {
-  /** Messages that wait behind the running turn, oldest first. */
+  /** Messages that wait behind the running turn, in the order in which they will be sent. */
   queued: readonly QueuedMessage[]
   /** True if a new message would be queued instead of being sent at once. */
   queues: boolean

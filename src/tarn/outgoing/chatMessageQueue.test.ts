@@ -64,8 +64,19 @@ test('after an emergency stop, the queue waits until the user writes in the chat
   expect(phone.sent).toEqual(['one'])
   queue().enqueue('chat', 'four')
   await settle()
+  await phone.clock.advance(SETTLE_FALLBACK_MS)
   setLastEmergencyStopAt(0)
-  expect(phone.sent).toEqual(['one', 'two'])
+  expect(phone.sent).toEqual(['one', 'four', 'two'])
+})
+
+test('after an emergency stop, the queue still waits if the user writes a message and removes it again', async () => {
+  await phone.clock.advance(1000)
+  setLastEmergencyStopAt(phone.clock.now())
+  await phone.clock.advance(1000)
+  queue().removeQueued(queue().enqueue('chat', 'four'))
+  await setStatus('free')
+  setLastEmergencyStopAt(0)
+  expect(phone.sent).toEqual([])
 })
 
 test("an emergency stop doesn't block the queue if the phone's clock was set back since", async () => {
@@ -84,20 +95,20 @@ test('the queue survives a restart, and waits until the state of its chat is kno
   expect(phone.sent).toEqual(['one'])
 })
 
-test('after a limit or a failure, the queue waits for the user, and continues after a successful turn', async () => {
+test('after a limit or a failure, the queue waits for the user, and continues after a successful turn of a new message', async () => {
   await setStatus('stuck')
   await phone.clock.advance(60_000)
   expect(phone.sent).toEqual([])
   queue().enqueue('chat', 'four')
   await settle()
-  expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three', 'four']])
+  expect([phone.sent, queued()]).toEqual([['four'], ['one', 'two', 'three']])
   await setStatus('busy')
   await setStatus('stuck')
-  expect(phone.sent).toEqual(['one'])
+  expect(phone.sent).toEqual(['four'])
   await steer(queue().messages.ofChat('chat')[1]?.id)
   await setStatus('busy')
   await setStatus('free')
-  expect(phone.sent).toEqual(['one', 'three', 'two'])
+  expect(phone.sent).toEqual(['four', 'two', 'one'])
 })
 
 test('a paused queue waits, and continues as soon as it is resumed', async () => {
@@ -113,9 +124,9 @@ test('a paused queue waits, and continues as soon as it is resumed', async () =>
 test('if the user writes after a failure while the computer is offline, the queue continues later', async () => {
   await setStatus('stuck')
   await setStatus('unknown')
-  queue().enqueue('chat', 'four')
+  for (const text of ['four', 'five']) queue().enqueue('chat', text)
   await setStatus('stuck')
-  expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three', 'four']])
+  expect([phone.sent, queued()]).toEqual([['four'], ['one', 'two', 'three', 'five']])
 })
 
 test.each([

@@ -1,4 +1,4 @@
-// Messages that wait until the running turn of their chat has ended. After each turn, the oldest message is sent. The
+// Messages that wait until the running turn of their chat has ended. After each turn, the first message is sent. The
 // user can also send a message into the running turn, or delete it.
 import type { AppMention } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
@@ -92,6 +92,8 @@ export class ChatMessageQueue {
    */
   private readonly continuedChats = new Set<string>()
   private readonly pausedChats = new Set<string>()
+  /** When the user last queued a message in each chat. That message may already have been sent. */
+  private readonly lastQueuedAt = new Map<string, number>()
   private readonly otherWindows: UnresponsiveWindowTracker
   private readonly retryScheduler: RetryScheduler
   private readonly dependencies: QueueDependencies
@@ -122,10 +124,15 @@ export class ChatMessageQueue {
     const owner = currentPairingScope()
     const id = this.dependencies.newId()
     const { own: window } = this.dependencies.windows
+    const createdAt = this.dependencies.clock.now()
+    const isWaitingForUser =
+      this.chatsWaitingForUser.get(conversationId) === false ||
+      wasEmergencyStoppedSince(this.lastMessageWrittenAt(conversationId), createdAt)
+    this.lastQueuedAt.set(conversationId, createdAt)
     // A user who writes another message wants the chat to continue.
     if (this.chatsWaitingForUser.has(conversationId)) this.chatsWaitingForUser.set(conversationId, true)
     else if (!this.chatsWithKnownReadiness.has(conversationId)) this.continuedChats.add(conversationId)
-    this.messages.add({
+    const message: QueuedMessage = {
       ...(owner !== null && { owner }),
       id,
       conversationId,
@@ -133,9 +140,12 @@ export class ChatMessageQueue {
       attachments,
       ...(appMention && { appMention }),
       ...recipients,
-      createdAt: this.dependencies.clock.now(),
+      createdAt,
       ...(window && { window }),
-    })
+    }
+    // The user has seen how the last turn ended, so the new message comes before the older ones.
+    if (isWaitingForUser) this.messages.prepend(message)
+    else this.messages.add(message)
     this.sendNextMessage(conversationId)
     return id
   }
@@ -143,6 +153,9 @@ export class ChatMessageQueue {
   removeQueued(messageId: string): void {
     const message = this.messages.find(messageId)
     if (!message || !this.messages.removeIfUnchanged(message)) return
+    const { conversationId, createdAt } = message
+    // After an emergency stop, the older messages wait for the user again.
+    if (this.lastQueuedAt.get(conversationId) === createdAt) this.lastQueuedAt.delete(conversationId)
     for (const attachment of message.attachments) this.dependencies.uploads.cancelUpload(attachment)
     deleteSavedContent(this.dependencies.files, message.attachments)
   }
@@ -190,7 +203,8 @@ export class ChatMessageQueue {
    */
   lastMessageWrittenAt(conversationId: string): number {
     const times = this.messages.ofChat(conversationId).map(({ createdAt }) => createdAt)
-    return times.length > 0 ? Math.max(...times) : this.dependencies.clock.now()
+    if (times.length === 0) return this.dependencies.clock.now()
+    return Math.max(...times, this.lastQueuedAt.get(conversationId) ?? 0)
   }
 
   /** Whether the previous message is still being sent, or its turn hasn't ended yet. */
