@@ -3,6 +3,7 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, use, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { chatUrlPath } from '@/features/sessions/chatProject'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import {
   isTarnbotConversation,
   useOptionalWorkspace,
@@ -70,6 +71,7 @@ export function createTranscriptActions(
     },
     async retry(turnId, how) {
       blockPressesBriefly()
+      outgoingMessageManager.queue.holdMessagesUntilTurnEnd(conversationId)
       await command('session.retry', { conversationId, turnId, lastShown: lastShownTurnId(), how })
     },
     async editAndResend(messageId, text, seenText = text) {

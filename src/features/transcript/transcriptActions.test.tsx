@@ -4,7 +4,11 @@ import { expect, test, vi } from 'vitest'
 vi.mock('expo-router', () => ({ router: {}, usePathname: () => '/' }))
 
 import { createTranscriptActions } from '@/features/chat/TranscriptActionsProvider'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import type { RunCommand } from '@/tarn/methods/command'
+import type { ChatSendReadiness } from '@/tarn/outgoing/chatMessageQueue'
+import { bindPairingScope } from '@/tarn/pairing/pairingStorageScope'
+import { settle } from '@/tarn/testing/manualClock'
 
 test('a fork opens in its own project after the computer has created it', async () => {
   const command = vi.fn<(...args: unknown[]) => Promise<unknown>>()
@@ -34,4 +38,28 @@ test('a fork opens in its own project after the computer has created it', async 
     lastShownTurnId: () => undefined,
   })
   expect(withTarnbot.fork).toBeUndefined()
+})
+
+test('after "Continue", the next queued message waits until the new turn has ended', async () => {
+  bindPairingScope('computer')
+  const { queue } = outgoingMessageManager
+  const send = vi.fn(async () => {})
+  const setReadiness = async (readiness: ChatSendReadiness) => {
+    queue.updateSendReadiness({ conversationId: 'chat', readiness, online: true, send, onRefused: vi.fn() })
+    await settle()
+  }
+  await setReadiness('busy')
+  queue.enqueue('chat', 'next')
+  await setReadiness('stuck')
+  const actions = createTranscriptActions('chat', vi.fn() as unknown as RunCommand, {
+    openFork: vi.fn(),
+    lastShownTurnId: () => undefined,
+  })
+  await actions.retry('turn', 'continue')
+  // The new turn hasn't started yet.
+  await setReadiness('free')
+  expect(send).not.toHaveBeenCalled()
+  await setReadiness('busy')
+  await setReadiness('free')
+  expect(send).toHaveBeenCalled()
 })

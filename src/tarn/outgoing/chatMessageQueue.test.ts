@@ -111,6 +111,17 @@ test('after a limit or a failure, the queue waits for the user, and continues af
   expect(phone.sent).toEqual(['four', 'two', 'one'])
 })
 
+test('after the user has sent one message of a waiting queue, the next one waits until its turn has ended', async () => {
+  await setStatus('resting')
+  await steer(queue().messages.ofChat('chat')[0]?.id, false)
+  // The new turn hasn't started yet.
+  await setStatus('free')
+  expect(phone.sent).toEqual(['one'])
+  await setStatus('busy')
+  await setStatus('free')
+  expect(phone.sent).toEqual(['one', 'two'])
+})
+
 test('a paused queue waits, and continues as soon as it is resumed', async () => {
   const resume = queue().pause('chat')
   await setStatus('free')

@@ -233,9 +233,12 @@ export class ChatMessageQueue {
   ): Promise<void> {
     const message = this.messages.find(id)
     if (!message) return
-    const failure = await this.submit(message, send, this.chats.get(message.conversationId)?.draftKey)
+    const { conversationId } = message
+    const failure = await this.submit(message, send, this.chats.get(conversationId)?.draftKey, () =>
+      this.holdMessagesUntilTurnEnd(conversationId),
+    )
     if (failure && isOwn(message)) onRefused(failure)
-    this.sendNextMessage(message.conversationId)
+    this.sendNextMessage(conversationId)
   }
 
   /**
@@ -319,7 +322,11 @@ export class ChatMessageQueue {
     return [...this.submitting].some(message => message.conversationId === conversationId)
   }
 
-  private holdMessagesUntilTurnEnd(conversationId: string): void {
+  /**
+   * Call this when a new turn is requested. Until it starts, the chat may seem free, and the next message would be sent
+   * too early.
+   */
+  holdMessagesUntilTurnEnd(conversationId: string): void {
     this.awaitedTurns.get(conversationId)?.stop()
     const isBusy = this.chats.get(conversationId)?.readiness === 'busy'
     const stop = this.dependencies.clock.after(SETTLE_FALLBACK_MS, () =>
