@@ -78,7 +78,8 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await sees('Night 1')
   await press('Stop')
   await expect(page.getByRole('button', { name: 'Stop', exact: true })).toHaveCount(0)
-  await sees(/^You stopped/)
+  // A plain desktop doesn't report who stopped the agent.
+  await sees(process.env.DESKTOP === 'plain' ? /^Interrupted/ : /^You stopped/)
   await saveScreenshot('stopped')
 
   await longPress(phone, 'Tell me a long story')

@@ -222,7 +222,7 @@ function addProjectOfNewKind(workspace: DesktopWorkspace): void {
   if (!project || !thread) return
   const id = 'project-new-kind'
   workspace.saveProject({ ...project, id, kind: 'new-kind' })
-  workspace.addThread({ ...thread, id: 'thread-new-kind', projectId: id })
+  workspace.addThread({ ...thread, id: 'thread-new-kind', projectId: id, title: 'Hidden chat' })
 }
 
 const snapshotOf = ({ current: thread, sequence }: ThreadStore): ThreadSnapshot => ({
