@@ -74,6 +74,8 @@ export class Phone {
     link.hostname = 'home.test'
     await this.page.goto(link.href)
     await this.page.waitForURL(`${link.origin}/`, { timeout: 30_000 * timeoutFactor })
+    // The address changes before the phone is paired. The app then opens the home page again.
+    await this.seesWorkspace()
   }
 
   async open(address: string): Promise<void> {
