@@ -68,8 +68,10 @@ test('entered text is kept while workers run, after the sheet closes, and if the
   await page.getByRole('button', { name: 'My text' }).click()
   await page.getByRole('button', { name: 'Save document' }).click()
   await expect.poll(async () => (await readInstructions(desktop)).content).toBe('Ask me first.')
+  await phone.sees('Saved')
 
   await instructions.fill('Ask me twice.')
+  await phone.sees('Not saved yet')
   // On phones, the field keeps the focus when a button is tapped.
   await page.getByRole('button', { name: 'Save document' }).dispatchEvent('click')
   await expect(page.getByText('Saved', { exact: true })).toBeVisible()

@@ -199,6 +199,8 @@ test("after a reload, a message isn't sent without a file that could neither be 
   await attachLog(phone)
   await upload
   await page.reload()
+  // Without a connection, the message would be accepted, and returned later.
+  await phone.sees(/didn't upload/)
   await phone.write('Read this')
   await phone.send()
   await expect(page.getByText('Not sent yet', { exact: true })).toBeVisible()
@@ -491,7 +493,7 @@ test('if the computer rejects a new chat, all messages written in it return to t
   const { page } = phone
   // Pair with the link, because this also loads the code of all pages. The stalled computer can't serve it later.
   await phone.pairByLink()
-  await expect(phone.field).toBeVisible()
+  await phone.sees('Needs your approval')
   await desktop.refuse('orchestration.dispatchCommand', 'The keeper sleeps.')
   await desktop.stall()
   await phone.say('Count the gulls')

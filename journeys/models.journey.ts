@@ -91,6 +91,8 @@ everywhere(
     }
     await phone.wasPaired()
     await phone.open('/?projectId=project-lighthouse')
+    // When the project has loaded, an open menu for another one closes.
+    await phone.sees('What should we build in Lighthouse?')
     await phone.write('Read the log')
     for (const name of [/^Model: /, 'Account: Claude', /^Claude \(work\)/]) await phone.tap(name)
     await phone.sees('Account: Claude (work)')

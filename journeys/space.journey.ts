@@ -102,6 +102,8 @@ test('a document can be created, pinned and moved to the trash', async ({ phone 
   await page.getByRole('button', { name: 'Back', exact: true }).click()
   await page.getByRole('button', { name: 'More actions Knots' }).click()
   await page.getByText('Pin', { exact: true }).click()
+  // The row has one icon for the type of the document. The other one shows that the document is pinned.
+  await expect(page.getByRole('button', { name: /^Knots, / }).locator('svg')).toHaveCount(2)
   await page.getByRole('button', { name: 'More actions Knots' }).click()
   await expect(page.getByText('Unpin', { exact: true })).toBeVisible()
   await page.getByText('Move to trash', { exact: true }).click()

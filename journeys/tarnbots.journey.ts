@@ -217,7 +217,6 @@ test('a name can be changed back while the first change is still being saved', a
 test('a rejected name is sent again only after the user has edited it', async ({ phone, desktop }) => {
   const { page } = phone
   const name = page.getByLabel('Name', { exact: true })
-  const countRequests = async () => (await desktop.receivedRequests('projectAgent.configure')).length
   await phone.wasPaired()
   await phone.open('/tarnbot-profile/tarnbot-ada/edit')
   await desktop.refuse('projectAgent.configure', 'Not now.', undefined, 1)
@@ -228,7 +227,9 @@ test('a rejected name is sent again only after the user has edited it', async ({
   await name.blur()
   await name.fill('Beatrice')
   await expect(page.getByText('Beatrice · Edit')).toBeVisible()
-  expect(await countRequests()).toBe(2)
+  const sentNames = async () =>
+    (await desktop.receivedRequests('projectAgent.configure')).map(({ payload }) => payload.coordinatorName)
+  await expect.poll(sentNames).toEqual(['Bea', 'Beatrice'])
 })
 
 test('a model that is selected at the computer is shown by its name, even before the list of models has loaded', async ({
