@@ -19,8 +19,17 @@ function setProjects() {
     updatedAt: '',
   })
   computer.setLists(
-    [folder('shop', 'project'), folder('ada', 'group'), folder('lamp', 'project'), folder('home', 'chat')],
-    [sampleThread({ id: 'worker', projectId: 'shop', worktreePath: '/copies/shop' })],
+    [
+      folder('shop', 'project'),
+      folder('ada', 'group'),
+      folder('bea', 'group'),
+      folder('lamp', 'project'),
+      folder('home', 'chat'),
+    ],
+    [
+      sampleThread({ id: 'worker', projectId: 'shop', worktreePath: '/copies/shop' }),
+      sampleThread({ id: 'bea in a room', projectId: 'bea' }),
+    ],
   )
 }
 
@@ -111,6 +120,20 @@ test.each<[string, FilePathRef, there: string[], read: string, questions: number
     0,
   ],
   ['in the folder of its chat', { threadId: 'worker', path: oil }, [], `/copies/shop/${oil}`, 0],
+  [
+    "in the folder of its chat, even if the phone knows only the chat's hub",
+    { projectId: 'ada', threadId: 'worker', path: `/work/shop/${oil}`, named: oil },
+    [`/work/ada/${oil}`, `/copies/shop/${oil}`],
+    `/copies/shop/${oil}`,
+    1,
+  ],
+  [
+    'in the folder of the Tarnbot that named it, even if another one replies first in their room',
+    { projectId: 'ada', threadId: 'bea in a room', path: oil },
+    [`/work/ada/${oil}`, `/work/bea/${oil}`],
+    `/work/ada/${oil}`,
+    2,
+  ],
   [
     "in one of the Tarnbot's projects",
     { projectId: 'ada', path: oil },

@@ -71,10 +71,17 @@ async function expandHomeFolder(computer: ComputerClient, path: string): Promise
   return paths?.homeDir ? joinPath(paths.homeDir, path.slice(2)) : path
 }
 
-/** Adds the project of the chat if a relative path names only the chat, such as a link to another chat's output. */
+/**
+ * Adds the project of the chat if a relative path names only the chat, such as a link to another chat's output, or only
+ * the hub for which the chat works. The phone doesn't know the project of an archived worker until it has loaded the
+ * chat.
+ */
 async function addChatFolder(computer: ComputerClient, ref: FilePathRef): Promise<FilePathRef> {
-  if (!ref.threadId || ref.projectId || isAbsolutePath(ref.path)) return ref
-  return { ...ref, ...(await findChatFolder(computer, ref.threadId)) }
+  const { threadId, projectId, path, named = path } = ref
+  if (!threadId || isAbsolutePath(named)) return ref
+  const folder = await findChatFolder(computer, threadId)
+  const isHubOfWorker = isAgentProject(computer, projectId) && !isAgentProject(computer, folder?.projectId)
+  return !projectId || isHubOfWorker ? { ...ref, ...folder } : ref
 }
 
 /** Returns the project and worktree in which a chat works, or null if the computer doesn't know the chat. */
