@@ -77,6 +77,8 @@ test('the gallery shows the same images after the phone was rotated', async ({ p
 test('a video that failed to load can be loaded again', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/images')
+  // While the phone is still connecting, it loads a failed video again by itself.
+  await phone.sees('Needs you')
   const videoRequests = /media.*assets/
   await page.route(videoRequests, route => route.abort())
   await page.getByRole('tab', { name: 'Videos' }).click()
