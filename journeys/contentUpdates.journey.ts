@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { createSunsetPng, startDemoDesktop } from '@tarn/demo-desktop'
+import { withEveryDesktop } from './everywhere'
 import { expect, Phone, test, webBuild } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
@@ -46,27 +47,32 @@ test('an open document offers its newer version, and shows it only when the user
   expect(await desktop.request('pages.read', { pageId })).toMatchObject({ page: { pinned: false } })
 })
 
-test('a document that is opened offline shows the latest version as soon as the phone reconnects', async ({
-  desktop,
-  phone,
-}) => {
-  const pageId = 'page-evening'
-  await phone.wasPaired()
-  await phone.open('/space')
-  await phone.tap(/^How the lamp is lit, /)
-  await phone.sees('1 AI draft edit')
-  await phone.tap('Back')
-  const { page: storedPage } = (await desktop.request('pages.read', { pageId })) as {
-    page: { revision: number }
-  }
-  const change = { op: 'update', pageId, expectedRevision: storedPage.revision, requestId: 'at the computer' }
-  await desktop.request('pages.mutate', { ...change, content: 'Ring the bell.' })
-  await desktop.goOffline()
-  await phone.tap(/^How the lamp is lit, /)
-  await desktop.goOnline()
-  await phone.sees('Ring the bell.')
-  await phone.seesNoMore('Show newer version')
-})
+withEveryDesktop(
+  'a document that is opened offline shows the latest version as soon as the phone reconnects',
+  async ({ desktop, phone }) => {
+    const pageId = 'page-evening'
+    await phone.wasPaired()
+    await phone.open('/space')
+    await phone.tap(/^How the lamp is lit, /)
+    await phone.sees('1 AI draft edit')
+    await phone.tap('Back')
+    const { page: storedPage } = (await desktop.request('pages.read', { pageId })) as {
+      page: { revision: number }
+    }
+    const change = {
+      op: 'update',
+      pageId,
+      expectedRevision: storedPage.revision,
+      requestId: 'at the computer',
+    }
+    await desktop.request('pages.mutate', { ...change, content: 'Ring the bell.' })
+    await desktop.goOffline()
+    await phone.tap(/^How the lamp is lit, /)
+    await desktop.goOnline()
+    await phone.sees('Ring the bell.')
+    await phone.seesNoMore('Show newer version')
+  },
+)
 
 test('switching to the newer version of a long file keeps the scroll position', async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-newest-'))

@@ -119,3 +119,26 @@ withEveryDesktop('a scheduled task is created exactly once', async ({ phone, des
   const names = definitions.map(({ name }) => name).filter(name => name.startsWith('Night watch'))
   expect(names.sort()).toEqual(['Night watch at night', 'Night watch by day'])
 })
+
+withEveryDesktop('a to-do and a message to a group chat arrive exactly once', async ({ phone, desktop }) => {
+  await phone.wasPaired()
+  await runTwice(desktop, ['todo.create'], async time => {
+    await phone.open('/tasks')
+    await phone.fill('New to-do', `Wind the clock ${time}`)
+    await phone.tap('Add')
+    await phone.sees(`Wind the clock ${time}`)
+  })
+  await desktop.injectFault('tarnbotRoom.send', { kind: 'unanswered' })
+  await phone.open('/tarnbot-room/room-watch')
+  await phone.say('Is the harbour clear?')
+  // A Tarnbot replies.
+  await phone.sees(/^“Is the harbour clear/)
+  await phone.seesNoMore('OK')
+  const { todos } = (await desktop.request('todo.list')) as { todos: { title: string }[] }
+  const titles = todos.map(({ title }) => title).filter(title => title.startsWith('Wind the clock'))
+  expect(titles.sort()).toEqual(['Wind the clock at night', 'Wind the clock by day'])
+  const { room } = (await desktop.request('tarnbotRoom.get', { roomId: 'room-watch' })) as {
+    room: { lines: { text: string }[] }
+  }
+  expect(room.lines.filter(({ text }) => text === 'Is the harbour clear?')).toHaveLength(1)
+})

@@ -58,7 +58,7 @@ withEveryDesktop(
   },
 )
 
-everywhere(
+withEveryDesktop(
   "a Tarnbot's scheduled task asks for approval in the Tarnbot's own chat",
   async ({ phone, desktop }) => {
     await phone.pair()
