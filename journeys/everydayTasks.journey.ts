@@ -1,5 +1,4 @@
-// Tests everyday tasks with the demo desktop and with a plain desktop. Each task runs once without problems, and once
-// with responses that are lost.
+// Tests everyday tasks with the demo desktop and with a plain desktop, also if responses are lost.
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { longPress } from './chatOptions'
 import { type AnyPhone, expect, withEveryDesktop } from './everywhere'
